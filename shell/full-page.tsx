@@ -116,7 +116,7 @@ const useStyles = makeStyles(({ colors, type }) => ({
   factText: { ...type.packet, fontSize: 12, lineHeight: 18 },
   button: {
     alignSelf: 'flex-start',
-    height: 46,
+    minHeight: 46,
     paddingHorizontal: 22,
     marginTop: 6,
     borderRadius: radius.control,

@@ -1,5 +1,6 @@
-import { type StyleProp, Text, View, type ViewStyle } from 'react-native';
+import { type StyleProp, View, type ViewStyle } from 'react-native';
 import type { ThreadKind } from '../storage/thread-ids';
+import { FixedText } from './fixed-text';
 import { type Icon, IconMail, IconMessages, IconPeople, IconServices } from './icons';
 import { fonts, makeStyles, useTheme } from './theme';
 
@@ -43,9 +44,7 @@ export function Avatar({ kind, label, muted = false, size = AVATAR_SIZE, style }
       {KindIcon ? (
         <KindIcon size={Math.round(size * 0.46)} color={color} strokeWidth={2.2} />
       ) : (
-        <Text allowFontScaling={false} style={[styles.initials, { color, fontSize: size * 0.35 }]}>
-          {avatarText(kind, label)}
-        </Text>
+        <FixedText style={[styles.initials, { color, fontSize: size * 0.35 }]}>{avatarText(kind, label)}</FixedText>
       )}
     </View>
   );

@@ -1,5 +1,5 @@
 import { useEffect, useId, useRef, useState, useSyncExternalStore } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { t } from '../foundation/language';
 import { Overlay } from '../native/overlay';
 import { useMotion } from './motion';
@@ -37,14 +37,16 @@ function Dialog({ dialog, visible }: { readonly dialog: OpenDialog; readonly vis
     >
       <View style={styles.middle} pointerEvents="box-none">
         <View style={styles.card}>
-          <Text role="heading" aria-level={2} style={type.navTitle}>
-            {title}
-          </Text>
-          {body ? (
-            <Text id={bodyId} style={[type.body, styles.body]}>
-              {body}
+          <ScrollView style={styles.words}>
+            <Text role="heading" aria-level={2} style={type.navTitle}>
+              {title}
             </Text>
-          ) : null}
+            {body ? (
+              <Text id={bodyId} style={[type.body, styles.body]}>
+                {body}
+              </Text>
+            ) : null}
+          </ScrollView>
           <View style={styles.buttons}>
             {dialog.kind === 'question' ? (
               <>
@@ -98,11 +100,14 @@ const useStyles = makeStyles(({ colors, stateColors, shadowLg }) => ({
   card: {
     width: '100%',
     maxWidth: 400,
+    maxHeight: '100%',
     padding: 20,
     borderRadius: radius.sheet,
     backgroundColor: colors.surfaceRaised,
     ...shadowLg,
   },
+  // However large letters are, the buttons stay in the window.
+  words: { flexGrow: 0 },
   body: { marginTop: 8, color: colors.neutral800 },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', gap: 8, marginTop: 20 },
   button: {

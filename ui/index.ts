@@ -14,6 +14,7 @@ export { useDraft } from './draft';
 export { EngineGate } from './engine-gate';
 export { ExternalLabel } from './external-label';
 export { openExternal } from './external-links';
+export { FixedText } from './fixed-text';
 export { type ClockFormatters, useClock, useUnits } from './formats';
 export { ForumLink, openForum, useOpenForumLink } from './forum-link';
 export { GoneChannels } from './gone-channels';
@@ -67,6 +68,7 @@ export {
 } from './pending-edit';
 export { PictureStage, StageNote, StageSpinner } from './picture-stage';
 export { ProblemText } from './problem-text';
+export { useFactRoom, useWordsRoom } from './room-for-text';
 export {
   mouseFirst,
   onComputer,
@@ -82,6 +84,8 @@ export {
   useScreenReader,
   useShortWindow,
   useSidebarNav,
+  useTextScale,
+  useTightWindow,
 } from './screen-hooks';
 export { screenRotationAvailable } from './screen-rotation';
 export { SearchBox } from './search-box';
@@ -116,7 +120,7 @@ export {
   symbolShortLabel,
 } from './symbols';
 export { openAppSettings, openBluetoothSettings, openLocationSettings, systemSettingsOpen } from './system-settings';
-export { SHORT_HEADER, SHORT_TITLE_SIZE, TabHeader, TabTitle } from './tab-title';
+export { SHORT_HEADER, SHORT_TITLE_SIZE, TabHeader, TabTitle, useTitleRoom } from './tab-title';
 export {
   canShareFile,
   type FileKind,

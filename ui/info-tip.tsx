@@ -1,5 +1,5 @@
 import { type ReactNode, useRef, useState } from 'react';
-import { type LayoutChangeEvent, Pressable, Text, useWindowDimensions, type View } from 'react-native';
+import { type LayoutChangeEvent, Pressable, ScrollView, Text, useWindowDimensions, type View } from 'react-native';
 import { type EdgeInsets, useSafeAreaInsets } from 'react-native-safe-area-context';
 import { DOCS_BASE_URL } from '../foundation/build-settings';
 import { useT } from '../foundation/i18n-provider';
@@ -68,6 +68,7 @@ export function InfoTip({ label, children, size = 16, placement, docs }: InfoTip
     void openExternal(docsUrl(page, name, appVersion()));
   }
 
+  const tallest = window.height - insets.top - insets.bottom - 2 * EDGE;
   const place = anchor && tipPlace(anchor, height, window, insets);
   return (
     <>
@@ -107,9 +108,11 @@ export function InfoTip({ label, children, size = 16, placement, docs }: InfoTip
           tabIndex={-1}
           onPress={() => setOpen(false)}
           onLayout={(event: LayoutChangeEvent) => setHeight(event.nativeEvent.layout.height)}
-          style={[styles.tip, place, height === 0 && styles.unplaced]}
+          style={[styles.tip, place, { maxHeight: tallest }, height === 0 && styles.unplaced]}
         >
-          {typeof children === 'string' ? <Text style={type.caption}>{children}</Text> : children}
+          <ScrollView style={styles.words}>
+            {typeof children === 'string' ? <Text style={type.caption}>{children}</Text> : children}
+          </ScrollView>
           {docs && DOCS_BASE_URL ? (
             <Touchable
               role="link"
@@ -152,6 +155,7 @@ const useStyles = makeStyles(({ colors, shadowMd }) => ({
     ...({ cursor: 'default' } as object),
     ...shadowMd,
   },
+  words: { flexGrow: 0 },
   unplaced: { opacity: 0 },
   link: { marginTop: 8, alignSelf: 'flex-start' },
   pressed: { opacity: 0.6 },

@@ -1,5 +1,5 @@
 import { useFocusEffect } from 'expo-router';
-import { useCallback, useEffect, useReducer, useState } from 'react';
+import { useCallback, useEffect, useReducer, useState, useSyncExternalStore } from 'react';
 import { AppState, useWindowDimensions } from 'react-native';
 import { isDesktop } from '../foundation/desktop';
 import { timeOfDay } from '../foundation/timing';
@@ -7,20 +7,41 @@ import { backButton } from '../native/back-button';
 import type { BackHandler } from '../native/back-button/api';
 import { pointer } from '../native/pointer';
 import { screenReader } from '../native/screen-reader';
+import { textScale } from '../native/text-scale';
 
 const SHORT_HEIGHT = 480;
 const NARROW_WIDTH = 360;
+const TIGHT_WIDTH = 280;
 /** From here a page has room for the navigation beside the list and the conversation. */
 const SIDEBAR_FROM = 900;
 
-/** A phone on its side: headers close up, and the tab bar moves to the left. */
+/**
+ * A phone on its side: headers close up, and the tab bar moves to the left. An upright one whose page is enlarged, or half
+ * covered by its keyboard, has no width to give away.
+ */
 export function useShortWindow(): boolean {
-  return useWindowDimensions().height < SHORT_HEIGHT;
+  const { width, height } = useWindowDimensions();
+  return height < SHORT_HEIGHT && height < width;
+}
+
+/** How many times as large as usual letters are. Sizes that hold a text grow by it where the text can't wrap. */
+export function useTextScale(): number {
+  return useSyncExternalStore(textScale.watch, textScale.now, textScale.now);
+}
+
+/** The width of the window by its letters: half of it where they are twice as large. */
+function useWidthForText(): number {
+  return useWindowDimensions().width / useTextScale();
 }
 
 /** Here a title like "Dashboard" would break in the middle of the word, unless it is set smaller. */
 export function useNarrowWindow(): boolean {
-  return useWindowDimensions().width < NARROW_WIDTH;
+  return useWidthForText() < NARROW_WIDTH;
+}
+
+/** A phone whose letters or whole pages are enlarged: what usually stands side by side stands below each other. */
+export function useTightWindow(): boolean {
+  return useWidthForText() < TIGHT_WIDTH;
 }
 
 /** Whether this window belongs to the desktop host. */

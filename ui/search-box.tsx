@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { TextInput, type TextInputProps, View } from 'react-native';
 import { IconSearch } from './icons';
+import { useTextScale } from './screen-hooks';
 import { makeStyles, radius } from './theme';
 
 interface SearchBoxProps {
@@ -28,7 +29,7 @@ export function SearchBox({
   const styles = useStyles();
   const [endWidth, setEndWidth] = useState(0);
   return (
-    <View style={styles.box}>
+    <View style={[styles.box, { minWidth: LEAST_WIDTH * useTextScale() }]}>
       <TextInput
         value={value}
         onChangeText={onChange}
@@ -50,10 +51,11 @@ export function SearchBox({
 }
 
 const HEIGHT = 38;
+const LEAST_WIDTH = 134;
 const END_INSET = 14;
 
 const useStyles = makeStyles(({ colors, type }) => ({
-  box: { flex: 1, minWidth: 134, height: HEIGHT, justifyContent: 'center' },
+  box: { flex: 1, height: HEIGHT, justifyContent: 'center' },
   // The field is the whole box, so that the keyboard's focus shows around it.
   input: {
     ...type.body,

@@ -16,7 +16,7 @@ import { isDesktop } from '../foundation/desktop';
 import { useT } from '../foundation/i18n-provider';
 import { afterClosing, Overlay } from '../native/overlay';
 import { useMotion } from './motion';
-import { mouseFirst } from './screen-hooks';
+import { mouseFirst, useTightWindow } from './screen-hooks';
 import { fonts, makeStyles, radius, useTheme } from './theme';
 import { Touchable } from './touchable';
 
@@ -184,6 +184,7 @@ export function ActionSheet({ visible, title, subtitle, actions, onClose }: Acti
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
+  const tight = useTightWindow();
 
   function choose(action: SheetAction) {
     onClose();
@@ -193,11 +194,11 @@ export function ActionSheet({ visible, title, subtitle, actions, onClose }: Acti
   return (
     <Sheet visible={visible} onClose={onClose} label={title}>
       <View style={styles.menuHeader}>
-        <Text style={type.bodyStrong} numberOfLines={1}>
+        <Text style={type.bodyStrong} numberOfLines={tight ? undefined : 1}>
           {title}
         </Text>
         {subtitle ? (
-          <Text style={type.caption} numberOfLines={2}>
+          <Text style={type.caption} numberOfLines={tight ? undefined : 2}>
             {subtitle}
           </Text>
         ) : null}
@@ -253,7 +254,7 @@ const useStyles = makeStyles(({ colors, stateColors, shadowLg }) => ({
   actionLabel: { fontFamily: fonts.bodySemi, fontSize: 15, color: colors.text },
   destructive: { color: stateColors.failed },
   cancel: {
-    height: 46,
+    minHeight: 46,
     marginTop: 12,
     marginHorizontal: 16,
     borderRadius: radius.control,

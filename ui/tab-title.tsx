@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
-import { type StyleProp, Text, useWindowDimensions, View, type ViewStyle } from 'react-native';
+import { type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import { look } from '../native/look';
 import { BackButton, goBack } from './back-button';
-import { useNarrowWindow, useShortWindow } from './screen-hooks';
+import { useNarrowWindow, useShortWindow, useTextScale } from './screen-hooks';
 import { makeStyles, space, useTheme } from './theme';
 
 /** What a tab's header takes on short windows instead of its own. */
@@ -17,7 +17,7 @@ const MOST_OF_A_ROW = { flexBasis: '70%' } as const;
  * title goes below it, if their row wraps.
  */
 export function useTitleRoom(): ViewStyle {
-  return useWindowDimensions().fontScale >= LARGE_TEXT ? MOST_OF_A_ROW : look.wholeWords;
+  return { ...(useTextScale() >= LARGE_TEXT && MOST_OF_A_ROW), ...look.wholeWords };
 }
 
 interface TabTitleProps {

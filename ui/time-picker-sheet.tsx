@@ -173,7 +173,7 @@ const useStyles = makeStyles(({ colors }) => ({
   halves: { marginTop: 8 },
   chip: {
     minWidth: 52,
-    height: 34,
+    minHeight: 34,
     paddingHorizontal: 8,
     borderRadius: radius.pill,
     backgroundColor: colors.surface,
@@ -184,7 +184,7 @@ const useStyles = makeStyles(({ colors }) => ({
   chipLabel: { fontFamily: fonts.monoSemi, fontSize: 13, color: colors.text },
   chipLabelSelected: { color: colors.bg },
   done: {
-    height: 44,
+    minHeight: 44,
     marginTop: 12,
     marginHorizontal: 16,
     borderRadius: radius.control,

@@ -18,7 +18,7 @@ export function UnreadBadge({ count }: { readonly count: number }) {
 const useStyles = makeStyles(({ colors }) => ({
   badge: {
     minWidth: 19,
-    height: 19,
+    minHeight: 19,
     paddingHorizontal: 5,
     borderRadius: radius.pill,
     alignItems: 'center',

@@ -13,6 +13,7 @@ import {
   onComputer,
   radius,
   Touchable,
+  useFactRoom,
   useNow,
   useShared,
   useTheme,
@@ -109,10 +110,11 @@ function Row({ label, value }: { readonly label: string; readonly value: string 
   const shared = useShared();
   const styles = useStyles();
   const { type } = useTheme();
+  const room = useFactRoom(104);
   return (
     <View style={styles.row}>
-      <Text style={[shared.mono, styles.rowLabel]}>{label}</Text>
-      <Text selectable style={[type.bodyStrong, shared.rowText]}>
+      <Text style={[shared.mono, room.label]}>{label}</Text>
+      <Text selectable style={[type.bodyStrong, shared.rowText, room.value]}>
         {value}
       </Text>
     </View>
@@ -183,9 +185,8 @@ const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   },
   alarmTitle: { ...type.navTitle, color: colors.bg },
   alarmDetail: { ...type.body, color: colors.bg },
-  row: { flexDirection: 'row', alignItems: 'baseline', gap: 12 },
-  rowLabel: { width: 104 },
+  row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: 12 },
   standDown: { marginHorizontal: 14, marginTop: 12, gap: 10 },
-  button: { height: 52 },
+  button: { minHeight: 52 },
   ending: { opacity: 0.45 },
 }));

@@ -149,7 +149,7 @@ function Activation({ message, onReady }: Pick<EmergencyArmingProps, 'message' |
 const useStyles = makeStyles(({ colors, stateColors }) => ({
   alarm: { color: stateColors.failed },
   steps: { marginHorizontal: 14, marginTop: 12, gap: 10 },
-  start: { height: 52, backgroundColor: stateColors.failed, borderColor: stateColors.failed },
+  start: { minHeight: 52, backgroundColor: stateColors.failed, borderColor: stateColors.failed },
   startText: { color: colors.bg },
   notYet: { opacity: 0.45 },
 }));

@@ -101,7 +101,7 @@ export function HoldButton(props: HoldButtonProps) {
 }
 
 const useStyles = makeStyles(({ stateColors }) => ({
-  button: { height: 52, overflow: 'hidden' },
+  button: { minHeight: 52, overflow: 'hidden' },
   alarm: { borderColor: stateColors.failed },
   alarmText: { color: stateColors.failed },
   fill: { position: 'absolute', left: 0, top: 0, bottom: 0, backgroundColor: stateColors.failedSubtle },

@@ -1,6 +1,15 @@
 import { Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
-import { FieldHeading, GroupBody, makeStyles, SettingsGroup, ToggleRow, useShared, useUnits } from '../../ui';
+import {
+  FieldHeading,
+  GroupBody,
+  makeStyles,
+  SettingsGroup,
+  ToggleRow,
+  useShared,
+  useTextScale,
+  useUnits,
+} from '../../ui';
 import { describePhg, frequencyCommentPrefix } from './beacon-profile';
 import type { BeaconSectionProps } from './beacon-writer';
 import { FieldStack, StoredField } from './stored-field';
@@ -38,11 +47,14 @@ const FREQUENCY_FIELDS = [
   { field: 'tone', label: 'beacon.tonePlaceholder', placeholder: 'beacon.tonePlaceholder', share: 7 },
   { field: 'offsetKhz', label: 'beacon.offsetPlaceholder', placeholder: 'beacon.offsetPlaceholder', share: 9 },
 ] as const;
+/** With less for each, they take several lines. */
+const LEAST_SHARE = 7;
 
 function VoiceFrequency({ profile, save }: BeaconSectionProps) {
   const shared = useShared();
   const styles = useStyles();
   const t = useT();
+  const textScale = useTextScale();
   const onAir = frequencyCommentPrefix(profile).trim();
   return (
     <View>
@@ -58,7 +70,7 @@ function VoiceFrequency({ profile, save }: BeaconSectionProps) {
             stored={profile[field]}
             placeholder={t(placeholder)}
             keyboardType="numbers-and-punctuation"
-            style={[styles.part, { flex: share }]}
+            style={[styles.part, { flexGrow: share, flexShrink: 1, flexBasis: share * LEAST_SHARE * textScale }]}
             onCommit={(typed) => {
               const text = normalizeDecimalText(typed);
               save({ [field]: text });
@@ -105,7 +117,7 @@ function AntennaPhg({ profile, save }: BeaconSectionProps) {
 }
 
 const useStyles = makeStyles(() => ({
-  fields: { flexDirection: 'row', gap: 8 },
+  fields: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   // Side by side they have to fit on a phone, with the examples in them.
   part: { minWidth: 0, paddingHorizontal: 8, fontSize: 12.5 },
   under: { marginTop: 6 },

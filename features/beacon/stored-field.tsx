@@ -1,6 +1,16 @@
 import type { ReactNode } from 'react';
 import { Text, TextInput, type TextInputProps, View } from 'react-native';
-import { capitals, endEditing, makeStyles, useDraft, usePendingEdit, useShared, useTheme } from '../../ui';
+import {
+  capitals,
+  endEditing,
+  makeStyles,
+  useDraft,
+  usePendingEdit,
+  useShared,
+  useTextScale,
+  useTheme,
+  useWordsRoom,
+} from '../../ui';
 import { parseDecimal } from './typed-numbers';
 
 interface StoredFieldProps extends Omit<TextInputProps, 'value' | 'defaultValue' | 'onChangeText'> {
@@ -54,12 +64,12 @@ export function NumberField({ label, value, onCommit }: NumberFieldProps) {
   const { type } = useTheme();
   return (
     <View style={styles.row}>
-      <Text style={[type.caption, styles.label]}>{label}</Text>
+      <Text style={[type.caption, useWordsRoom(110)]}>{label}</Text>
       <StoredField
         aria-label={label}
         stored={String(value)}
         inputMode="decimal"
-        style={styles.number}
+        style={[styles.number, { width: 96 * useTextScale() }]}
         onCommit={(typed) => {
           const number = parseDecimal(typed);
           return String(number === null ? value : onCommit(number));
@@ -71,7 +81,6 @@ export function NumberField({ label, value, onCommit }: NumberFieldProps) {
 
 const useStyles = makeStyles(() => ({
   stack: { gap: 16 },
-  row: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 12 },
-  label: { flexShrink: 1 },
-  number: { width: 96, textAlign: 'right' },
+  row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 12, rowGap: 6 },
+  number: { textAlign: 'right' },
 }));

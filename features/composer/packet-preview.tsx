@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import { decodeWireText } from '../../core';
 import { useT } from '../../foundation/i18n-provider';
-import { GroupBody, makeStyles, radius, SettingsGroup, useTheme, useUnits } from '../../ui';
+import { GroupBody, makeStyles, radius, SettingsGroup, useFactRoom, useTheme, useUnits } from '../../ui';
 import { type DecodedRow, decodedRows } from '../packets/decoded-rows';
 import { IssueTexts } from './issue-texts';
 import type { PacketChecks } from './use-packet-edit';
@@ -45,10 +45,11 @@ function Decoded({ checks: { decoded, problems } }: { readonly checks: PacketChe
 function DecodedLine({ label, value, note }: DecodedRow) {
   const styles = useStyles();
   const { type } = useTheme();
+  const room = useFactRoom(96);
   return (
     <View style={styles.row}>
-      <Text style={styles.label}>{label}</Text>
-      <View style={styles.value}>
+      <Text style={[type.caption, room.label]}>{label}</Text>
+      <View style={[styles.value, room.value]}>
         <Text selectable style={styles.valueText}>
           {value}
         </Text>
@@ -68,8 +69,7 @@ const useStyles = makeStyles(({ colors, type }) => ({
     backgroundColor: colors.surface,
     overflowWrap: 'anywhere',
   } as object,
-  row: { flexDirection: 'row', alignItems: 'baseline', gap: 10 },
-  label: { ...type.caption, width: 96 },
+  row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: 10 },
   value: { flex: 1, minWidth: 0, gap: 1 },
   valueText: { ...type.packet, overflowWrap: 'anywhere' } as object,
 }));

@@ -1,7 +1,16 @@
 import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { drawn, FIGURES, LETTERS, PROSIGNS, PUNCTUATION } from '../../modem/morse-code';
-import { fonts, makeStyles, SectionHeading, SettingsPage, useShared, useTheme } from '../../ui';
+import {
+  fonts,
+  makeStyles,
+  SectionHeading,
+  SettingsPage,
+  useShared,
+  useTextScale,
+  useTheme,
+  useTightWindow,
+} from '../../ui';
 
 const SECTIONS = [
   ['cw.chart.letters', LETTERS],
@@ -18,7 +27,8 @@ export function CwChartScreen() {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
-  const cell = useWindowDimensions().width < WIDE_FROM ? styles.quarter : styles.tenth;
+  const isWide = useWindowDimensions().width >= WIDE_FROM * useTextScale();
+  const cell = useTightWindow() ? styles.half : isWide ? styles.tenth : styles.quarter;
   return (
     <SettingsPage title={t('cw.chart.title')}>
       {/* Nothing on the page takes the focus otherwise, and the keyboard couldn't scroll it. */}
@@ -52,6 +62,7 @@ const useStyles = makeStyles(({ colors }) => {
   const cell = { alignItems: 'center', paddingVertical: 8 } as const;
   return {
     grid: { flexDirection: 'row', flexWrap: 'wrap', gap: 0, padding: 8 },
+    half: { ...cell, width: '50%' },
     quarter: { ...cell, width: '25%' },
     tenth: { ...cell, width: '10%' },
     sign: { fontFamily: fonts.heading, fontSize: 17, lineHeight: 22, color: colors.text },

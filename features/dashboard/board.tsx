@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { Animated, Text, View } from 'react-native';
+import { Animated, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { useSnapshot } from '../../seam/use-snapshot';
-import { makeStyles, useSplitLayout } from '../../ui';
+import { makeStyles, useSplitLayout, useTextScale } from '../../ui';
 import type { BoardArranging } from './board-arranging';
 import { cellOf, gridFor, layBoard } from './board-layout';
 import { RemoveButton, ResizeHandle } from './corner-controls';
@@ -14,7 +14,6 @@ import type { TileId } from './tile-specs';
 const LEAST_FIGURE = 26;
 /** Of the height of a row: a board on a large screen is read from afar. */
 const FIGURE_SHARE = 0.21;
-const LINE = 20;
 
 interface BoardProps {
   readonly arranging: BoardArranging;
@@ -30,7 +29,7 @@ export function Board({ arranging, shown, onSelectDay, onTap }: BoardProps) {
   const isWide = useSplitLayout();
   const { board, drag, active } = useSnapshot(arranging.state);
   const [width, setWidth] = useState(0);
-  const [textScale, setTextScale] = useState(1);
+  const textScale = useTextScale();
   // Moved without drawing the board again.
   const [offset] = useState(() => new Animated.ValueXY());
   const grid = gridFor(width, isWide, textScale);
@@ -45,14 +44,6 @@ export function Board({ arranging, shown, onSelectDay, onTap }: BoardProps) {
       style={{ height: layout.height }}
       onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}
     >
-      {/* Browsers tell nobody how large they make letters. */}
-      <Text
-        aria-hidden
-        onLayout={({ nativeEvent }) => setTextScale(nativeEvent.layout.height / LINE || 1)}
-        style={styles.lineOfText}
-      >
-        {' '}
-      </Text>
       {layout.cells.map(({ tile, handleSide, ...place }) => {
         const { id } = tile;
         const isActive = active === id && !drag;
@@ -119,6 +110,5 @@ export function Board({ arranging, shown, onSelectDay, onTap }: BoardProps) {
 
 const useStyles = makeStyles(() => ({
   cell: { position: 'absolute' },
-  lineOfText: { position: 'absolute', lineHeight: LINE, opacity: 0 },
   above: { zIndex: 1 },
 }));

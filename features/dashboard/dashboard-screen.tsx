@@ -278,7 +278,7 @@ const useStyles = makeStyles(({ colors }) => ({
     alignItems: 'center',
     justifyContent: 'center',
     gap: 8,
-    height: 48,
+    minHeight: 48,
     borderRadius: 16,
     borderWidth: 1,
     borderStyle: 'dashed',

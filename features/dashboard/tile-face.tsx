@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Text, type TextStyle, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
-import { fonts, makeStyles, useTheme } from '../../ui';
+import { fonts, makeStyles, useTheme, useTightWindow } from '../../ui';
 import { useSeriesColors } from './bars';
 import type { TileShape } from './placement';
 import { NO_VALUE, type TileFigures } from './tile-figures';
@@ -52,7 +52,7 @@ export function TileFace({
   return (
     <View pointerEvents="box-none" style={styles.face}>
       <View pointerEvents="none" aria-hidden style={styles.head}>
-        <Text numberOfLines={1} style={[words, styles.label]}>
+        <Text numberOfLines={useTightWindow() ? 2 : 1} style={[words, styles.label]}>
           {label}
         </Text>
         {dates !== null && (

@@ -23,6 +23,7 @@ import {
   useDraft,
   usePendingEdit,
   useShared,
+  useTextScale,
   useTheme,
 } from '../../ui';
 import { ActivityList } from '../igate/activity-list';
@@ -138,7 +139,7 @@ function Port() {
           aria-invalid={port === null}
           value={text}
           inputMode="numeric"
-          style={[shared.input, styles.port]}
+          style={[shared.input, { width: 96 * useTextScale() }]}
           onChangeText={(typed) => {
             type(typed.replace(/\D/g, '').slice(0, 5));
             edit.edited();
@@ -312,5 +313,4 @@ function Activity() {
 const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   warning: { ...type.caption, color: stateColors.failed },
   address: { ...type.packet, fontSize: 15, lineHeight: 22, color: colors.text },
-  port: { width: 96 },
 }));

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { Text } from 'react-native';
-import { fonts, makeStyles, mouseFirst, radius, Touchable } from '../../ui';
+
+import { FixedText, fonts, makeStyles, mouseFirst, radius, Touchable } from '../../ui';
 import { CONTROL_SIZE } from './control-columns';
 
 interface ControlButtonProps {
@@ -28,9 +28,7 @@ export function ControlButton({ label, name, toggled, accent = false, onPress }:
       style={({ pressed }) => [styles.button, accent && styles.accent, pressed && styles.pressed]}
     >
       {typeof label === 'string' ? (
-        <Text style={[styles.sign, accent && styles.signOnAccent]} allowFontScaling={false}>
-          {label}
-        </Text>
+        <FixedText style={[styles.sign, accent && styles.signOnAccent]}>{label}</FixedText>
       ) : (
         label
       )}

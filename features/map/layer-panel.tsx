@@ -250,7 +250,7 @@ const useStyles = makeStyles(({ colors, shadowMd }) => ({
   section: { gap: 7, paddingTop: 12 },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
   chip: {
-    height: 30,
+    minHeight: 30,
     justifyContent: 'center',
     paddingHorizontal: 10,
     borderRadius: radius.pill,

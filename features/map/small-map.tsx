@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
-import { Text, View } from 'react-native';
+import { View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import type { MapModule, MapOverlay, MapViewHandle, MapViewProps } from '../../native/map-view/api';
-import { fonts, makeStyles, mouseFirst, radius, Touchable, useTheme } from '../../ui';
+import { FixedText, fonts, makeStyles, mouseFirst, radius, Touchable, useTheme } from '../../ui';
 import { useBasemapStyle } from '../basemap/use-basemap-style';
 import type { MapFitView } from './fit-view';
 import { mapCommand } from './map-command';
@@ -108,9 +108,7 @@ function Control({ name, sign, onPress }: ControlProps) {
       onPress={onPress}
       style={[styles.control, isWord && styles.wordControl]}
     >
-      <Text allowFontScaling={false} style={isWord ? styles.word : styles.sign}>
-        {sign}
-      </Text>
+      <FixedText style={isWord ? styles.word : styles.sign}>{sign}</FixedText>
     </Touchable>
   );
 }

@@ -1,7 +1,7 @@
 import { router } from 'expo-router';
-import { Text } from 'react-native';
+
 import { useT } from '../../foundation/i18n-provider';
-import { fonts, makeStyles, radius, Touchable } from '../../ui';
+import { FixedText, fonts, makeStyles, radius, Touchable } from '../../ui';
 import { CONTROL_SIZE, CONTROLS_BOTTOM } from './control-columns';
 import { useMapArea } from './map-area';
 
@@ -18,9 +18,7 @@ export function SosButton() {
       onPress={() => router.push('/emergency')}
       style={[styles.button, { bottom: CONTROLS_BOTTOM + covered.bottom }]}
     >
-      <Text style={styles.text} allowFontScaling={false}>
-        {t('map.sos')}
-      </Text>
+      <FixedText style={styles.text}>{t('map.sos')}</FixedText>
     </Touchable>
   );
 }

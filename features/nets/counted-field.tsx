@@ -3,10 +3,12 @@ import { Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { GrowingField } from '../../native/growing-field';
 import type { GrowingFieldHandle } from '../../native/growing-field/api';
-import { makeStyles, radius, useAnnounceAt, useTheme } from '../../ui';
+import { makeStyles, radius, useAnnounceAt, useTextScale, useTheme } from '../../ui';
 
 const MAX_HEIGHT = 140;
 const FEW_BYTES = 10;
+/** Below the words, where the counter stands. */
+const COUNTER_LINE = 21;
 
 interface CountedFieldProps {
   readonly ref?: Ref<GrowingFieldHandle>;
@@ -26,6 +28,7 @@ export function CountedField({ ref, label, example, value, onChange, bytesLeft, 
   const styles = useStyles();
   const { colors } = useTheme();
   const t = useT();
+  const textScale = useTextScale();
   const isOver = bytesLeft < 0;
   useAnnounceAt(isOver ? 'over' : '', t('net.over', { count: -bytesLeft }));
   const isScarce = !isOver && bytesLeft <= FEW_BYTES;
@@ -40,7 +43,12 @@ export function CountedField({ ref, label, example, value, onChange, bytesLeft, 
         placeholderTextColor={colors.neutral600}
         maxHeight={MAX_HEIGHT}
         onEnter={onEnter}
-        style={[styles.field, isScarce && styles.scarce, isOver && styles.over]}
+        style={[
+          styles.field,
+          { paddingBottom: COUNTER_LINE * textScale },
+          isScarce && styles.scarce,
+          isOver && styles.over,
+        ]}
       />
       <Text pointerEvents="none" style={[styles.counter, isScarce && styles.scarceText, isOver && styles.overText]}>
         {isOver ? t('net.over', { count: -bytesLeft }) : bytesLeft}
@@ -54,7 +62,6 @@ const useStyles = makeStyles(({ colors, stateColors, type }) => ({
     ...type.message,
     paddingHorizontal: 14,
     paddingTop: 7,
-    paddingBottom: 21,
     borderRadius: radius.sheet,
     borderWidth: 1,
     borderColor: colors.border,

@@ -147,7 +147,7 @@ const useStyles = makeStyles(({ colors, stateColors }) => ({
     borderTopWidth: 1,
     borderTopColor: colors.dividerSoft,
   },
-  actions: { flexDirection: 'row', gap: 8 },
+  actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   // Each as wide as its word wants: three equal ones cut the longest off on a narrow phone.
   action: { flexGrow: 1, flexShrink: 1, maxWidth: 200, paddingHorizontal: 8 },
   normal: { backgroundColor: colors.surface, borderColor: colors.border },

@@ -239,7 +239,7 @@ const useStyles = makeStyles(({ colors, type, shadowMd }) => ({
     flexDirection: 'row',
     alignItems: 'center',
     gap: 6,
-    height: 36,
+    minHeight: 36,
     paddingHorizontal: 14,
     borderRadius: radius.pill,
     backgroundColor: colors.surfaceRaised,

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { type StyleProp, Text, type TextStyle, View, type ViewStyle } from 'react-native';
-import { hapticSelect, Touchable } from '../../ui';
+import { FixedText, hapticSelect, Touchable } from '../../ui';
 import { useOtaStyles } from './use-ota-styles';
 
 /** What every on-the-air screen is made of. A tone means the same on all of them. */
@@ -58,9 +58,7 @@ function CountPill({ count = 0 }: { readonly count?: number }) {
   if (count <= 0) return null;
   return (
     <View style={styles.countPill}>
-      <Text allowFontScaling={false} style={styles.countPillText}>
-        {count > MOST_COUNTED ? `${MOST_COUNTED}+` : count}
-      </Text>
+      <FixedText style={styles.countPillText}>{count > MOST_COUNTED ? `${MOST_COUNTED}+` : count}</FixedText>
     </View>
   );
 }

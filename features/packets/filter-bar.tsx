@@ -193,7 +193,7 @@ const useStyles = makeStyles(({ colors }) => ({
     justifyContent: 'center',
     gap: 6,
     minWidth: 32,
-    height: 26,
+    minHeight: 26,
     paddingHorizontal: 9,
     borderRadius: radius.chip,
     backgroundColor: colors.surfaceRaised,

@@ -28,9 +28,11 @@ import {
   SectionHeading,
   Touchable,
   useClock,
+  useFactRoom,
   useShared,
   useShowOnMap,
   useTheme,
+  useTitleRoom,
   useUnits,
 } from '../../ui';
 import { ambiguityCentre } from '../beacon/ambiguity';
@@ -130,7 +132,7 @@ function Header({ subtitle, children }: { readonly subtitle?: string; readonly c
   return (
     <View style={shared.paneHeader}>
       <BackButton onPress={goBack} />
-      <View style={styles.titles}>
+      <View style={[styles.titles, useTitleRoom()]}>
         <Text role="heading" aria-level={1} style={type.navTitle}>
           {t('packetDetail.title')}
         </Text>
@@ -321,11 +323,12 @@ function useDevice({ destination }: StoredPacket, decoded: Packet | null) {
 function Field({ label, value, note, swatch, link, alert = false }: PacketField) {
   const styles = useStyles();
   const { colors, type } = useTheme();
+  const room = useFactRoom(78);
   return (
     <View style={styles.field}>
       <View style={[styles.swatch, { backgroundColor: colors[swatch] }]} />
-      <Text style={styles.label}>{label}</Text>
-      <View style={styles.value}>
+      <Text style={[type.caption, room.label]}>{label}</Text>
+      <View style={[styles.value, room.value]}>
         {link === 'station' ? (
           <Callsign value={value} size={13} link copyable />
         ) : link === 'object' ? (
@@ -461,8 +464,16 @@ function Bytes({ raw }: { readonly raw: string }) {
 const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   titles: { flex: 1, minWidth: 0 },
   absent: { ...type.caption, padding: 24 },
-  steps: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingHorizontal: 14, paddingBottom: 10 },
-  stepSource: { flex: 1, textAlign: 'center' },
+  steps: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: 10,
+    paddingHorizontal: 14,
+    paddingBottom: 10,
+  },
+  stepSource: { flexGrow: 1, textAlign: 'center' },
   step: { flexDirection: 'row', gap: 6 },
   stepOff: { opacity: 0.4 },
   turned: { transform: [{ rotate: '180deg' }] },
@@ -470,9 +481,8 @@ const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   line: { ...type.packet, flex: 1, minWidth: 0, overflowWrap: 'anywhere' } as object,
   boxed: { padding: 9, borderRadius: radius.control, backgroundColor: colors.surface },
   fields: { paddingVertical: 4, gap: 0 },
-  field: { flexDirection: 'row', alignItems: 'baseline', gap: 9, paddingVertical: 8 },
+  field: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: 9, paddingVertical: 8 },
   swatch: { width: 10, height: 10, borderRadius: 3, borderWidth: 1, borderColor: colors.border },
-  label: { ...type.caption, width: 78 },
   value: { flex: 1, minWidth: 0, gap: 2 },
   valueText: { ...type.packet, fontSize: 12.5, overflowWrap: 'anywhere' } as object,
   alert: { ...type.bodyStrong, color: stateColors.failed },

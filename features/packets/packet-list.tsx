@@ -25,6 +25,7 @@ import {
   useClock,
   useScreenFocused,
   useShortWindow,
+  useWordsRoom,
 } from '../../ui';
 import { NothingHeard } from '../location/nothing-heard';
 import { GapRow } from './gap-row';
@@ -113,9 +114,10 @@ export function PacketList({
       onEveryCopy={setEveryCopy}
     />
   );
+  const searchRoom = useWordsRoom(140);
   const tools = (
     <>
-      <View style={[styles.search, pane && styles.searchInPane]}>
+      <View style={[searchRoom, pane && styles.searchInPane]}>
         <SearchBox value={search} onChange={setSearch} label={t('packets.filterPlaceholder')} />
       </View>
       <ExportButton packets={packets} onNote={setExportNote} />
@@ -126,7 +128,7 @@ export function PacketList({
     <>
       <PacketsHeader stacked={stacked} />
       {short ? (
-        <View style={[styles.tools, styles.wrapping]}>
+        <View style={[styles.tools, styles.closeUp]}>
           {chips}
           {tools}
         </View>
@@ -360,9 +362,15 @@ function Footer({
 const useStyles = makeStyles(({ colors, shadowMd, type }) => ({
   screen: { flex: 1, backgroundColor: colors.bg },
   chips: { paddingHorizontal: 14, paddingTop: 12 },
-  tools: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingHorizontal: 14, paddingVertical: 10 },
-  wrapping: { flexWrap: 'wrap', paddingVertical: 6 },
-  search: { flex: 1, minWidth: 140 },
+  tools: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 14,
+    paddingVertical: 10,
+  },
+  closeUp: { paddingVertical: 6 },
   searchInPane: { maxWidth: 420 },
   note: {
     marginHorizontal: 14,

@@ -6,7 +6,17 @@ import type { Channel } from '../../links/channel';
 import { channelTagFor, channelTagsFor } from '../../links/channel-path';
 import { baseCallsign } from '../../messaging/thread-routes';
 import { type HandledMark, type PacketCopy, packetProvenance, type StoredPacket } from '../../storage';
-import { fonts, HighlightFrame, makeStyles, ProvenanceBadge, radius, Touchable, useClock } from '../../ui';
+import {
+  fonts,
+  HighlightFrame,
+  makeStyles,
+  ProvenanceBadge,
+  radius,
+  Touchable,
+  useClock,
+  useTextScale,
+  useTightWindow,
+} from '../../ui';
 import { brokenAtHops } from './broken-at-hops';
 import { copyLine, copyOffsetLabel, heardCount } from './packet-copies';
 
@@ -45,7 +55,11 @@ export function PacketRow({ packet, identity, channels, highlighted, copies, sel
   const facts = rowFacts(packet, channels, t);
   const { provenance, tags, marks, iss, heard, error } = facts;
   const marksApart = marks !== '' && tags.includes(' ');
-  const gutter = [styles.gutter, hour12 && styles.wideGutter];
+  const tight = useTightWindow();
+  const gutterWidth = (hour12 ? 86 : 68) * useTextScale();
+  const gutter = tight ? styles.lineAbove : { width: gutterWidth };
+  const columns = tight ? null : styles.columns;
+  const main = !tight && styles.main;
   const time = clockSeconds(receivedAt);
 
   return (
@@ -60,7 +74,7 @@ export function PacketRow({ packet, identity, channels, highlighted, copies, sel
       onPress={() => open(`/packet/${id}` as Href)}
       style={[styles.row, own && styles.own, selected && styles.selected]}
     >
-      <View style={styles.columns}>
+      <View style={columns}>
         <View style={gutter}>
           <Text numberOfLines={1} style={styles.time}>
             {time}
@@ -76,7 +90,7 @@ export function PacketRow({ packet, identity, channels, highlighted, copies, sel
           {marksApart && <Text style={styles.mark}>{marks}</Text>}
           {heard !== '' && <Text style={styles.tag}>{heard}</Text>}
         </View>
-        <View style={styles.main}>
+        <View style={main}>
           <Text style={[styles.line, !isLocalRF && styles.muted]}>
             <Text style={[styles.source, own && styles.ownSource]}>{line.slice(0, sourceEnd)}</Text>
             {line.slice(sourceEnd)}
@@ -85,7 +99,7 @@ export function PacketRow({ packet, identity, channels, highlighted, copies, sel
         </View>
       </View>
       {copies?.map((copy) => (
-        <View key={copy.id} style={styles.columns}>
+        <View key={copy.id} style={columns}>
           <View style={[gutter, styles.marks]}>
             <Text style={styles.tag}>{copyOffsetLabel(copy.receivedAt - receivedAt)}</Text>
             <ProvenanceBadge value={copy.isLocalRF ? 'rf' : 'internet'} size={10} />
@@ -93,9 +107,7 @@ export function PacketRow({ packet, identity, channels, highlighted, copies, sel
               {channelTagFor(channels, copy.transportId)}
             </Text>
           </View>
-          <Text style={[styles.line, styles.main, styles.muted]}>
-            {brokenAtHops(decodeWireText(copyLine(packet, copy)))}
-          </Text>
+          <Text style={[styles.line, main, styles.muted]}>{brokenAtHops(decodeWireText(copyLine(packet, copy)))}</Text>
         </View>
       ))}
       {highlighted && <HighlightFrame />}
@@ -142,8 +154,7 @@ const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   own: { backgroundColor: colors.brand100 },
   selected: { backgroundColor: colors.brand200 },
   columns: { flexDirection: 'row', gap: 10 },
-  gutter: { width: 68 },
-  wideGutter: { width: 86 },
+  lineAbove: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8 },
   time: { ...type.packet, color: colors.neutral700 },
   marks: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 4 },
   tag: { ...type.data, fontSize: 9.5, lineHeight: 13 },

@@ -1,6 +1,6 @@
 import { TextInput, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
-import { endEditing, FieldHeading, makeStyles, useDraft, usePendingEdit, useShared } from '../../ui';
+import { endEditing, FieldHeading, makeStyles, useDraft, usePendingEdit, useShared, useTextScale } from '../../ui';
 
 export interface TypedAddress {
   readonly host: string;
@@ -47,7 +47,7 @@ export function AddressFields({ stored, defaultPort, autoFocus = false, onCommit
           {...endEditing(edit.commit)}
         />
       </View>
-      <View style={styles.port}>
+      <View style={{ width: 96 * useTextScale() }}>
         <FieldHeading label={t('channel.network.port')} />
         <TextInput
           aria-label={t('channel.network.port')}
@@ -67,7 +67,6 @@ export function AddressFields({ stored, defaultPort, autoFocus = false, onCommit
 }
 
 const useStyles = makeStyles(() => ({
-  address: { flexDirection: 'row', gap: 10 },
-  host: { flex: 1, minWidth: 0 },
-  port: { width: 96 },
+  address: { flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
+  host: { flexGrow: 1, flexShrink: 1, flexBasis: 140, minWidth: 0 },
 }));

@@ -26,6 +26,7 @@ import {
   useDraft,
   usePendingEdit,
   useShared,
+  useTextScale,
   useTheme,
 } from '../../ui';
 import type { ChannelEditorProps } from './channel-editor';
@@ -164,7 +165,7 @@ function CustomServer({ host, port }: ServerFields) {
           aria-label={t('channel.network.port')}
           placeholder={String(DEFAULT_APRS_IS_PORT)}
           inputMode="numeric"
-          style={[shared.input, styles.port]}
+          style={[shared.input, { width: 96 * useTextScale() }]}
           {...port}
         />
       </View>
@@ -234,9 +235,8 @@ function Followed({ buddy: { callsign, expiresAt, kind, group } }: { readonly bu
 }
 
 const useStyles = makeStyles(() => ({
-  address: { flexDirection: 'row', gap: 10 },
-  host: { flex: 1, minWidth: 0 },
-  port: { width: 96 },
+  address: { flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
+  host: { flexGrow: 1, flexShrink: 1, flexBasis: 140, minWidth: 0 },
   edit: { alignSelf: 'flex-start' },
   followed: { paddingHorizontal: 16, paddingVertical: 10, gap: 2 },
 }));

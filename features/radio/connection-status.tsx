@@ -190,7 +190,7 @@ const useStyles = makeStyles(({ colors }) => {
     cells: { flexDirection: 'row', gap: 6 },
     cell: {
       ...inside,
-      height: 24,
+      minHeight: 24,
       paddingHorizontal: 7,
       borderRadius: radius.chip,
       borderWidth: 1.5,

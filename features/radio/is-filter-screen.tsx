@@ -20,7 +20,9 @@ import {
   SettingsPage,
   ToggleRow,
   Touchable,
+  useFactRoom,
   useShared,
+  useTextScale,
   useTheme,
 } from '../../ui';
 import { PlaceField } from '../location/place-field';
@@ -240,7 +242,7 @@ const RADII_KM = [50, 150, 300, 500];
 
 function Radius({ km, onChange }: { readonly km: number; readonly onChange: (km: number) => void }) {
   const shared = useShared();
-  const styles = useStyles();
+  const scale = useTextScale();
   const t = useT();
   // The digits of 1500 pass through 150, which has a chip, and an emptied field is on its way to another number.
   const [typed, setTyped] = useState<string | null>(null);
@@ -267,7 +269,7 @@ function Radius({ km, onChange }: { readonly km: number; readonly onChange: (km:
         placeholder={t('isFilter.customKm')}
         value={typed ?? (RADII_KM.includes(km) ? '' : String(km))}
         inputMode="numeric"
-        style={[shared.input, styles.customKm]}
+        style={[shared.input, { width: 96 * scale, height: 32 * scale }]}
         onChangeText={type}
         onBlur={() => setTyped(null)}
       />
@@ -290,6 +292,7 @@ function Advanced({ text, onChange }: { readonly text: string; readonly onChange
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
+  const room = useFactRoom(110);
   return (
     <>
       <SettingsGroup>
@@ -312,8 +315,8 @@ function Advanced({ text, onChange }: { readonly text: string; readonly onChange
         <GroupBody>
           {REFERENCE.map(([syntax, meaning]) => (
             <View key={syntax} style={styles.term}>
-              <Text style={[type.packet, styles.syntax]}>{syntax}</Text>
-              <Text style={[type.caption, styles.meaning]}>{t(meaning)}</Text>
+              <Text style={[type.packet, room.label]}>{syntax}</Text>
+              <Text style={[type.caption, styles.meaning, room.value]}>{t(meaning)}</Text>
             </View>
           ))}
         </GroupBody>
@@ -363,15 +366,13 @@ const useStyles = makeStyles(({ colors, type }) => ({
     borderRadius: radius.control,
     backgroundColor: colors.brand100,
   },
-  customKm: { width: 96, height: 32 },
   advanced: { height: 96, paddingVertical: 10, textAlignVertical: 'top' },
-  term: { flexDirection: 'row', gap: 12 },
-  syntax: { width: 110 },
+  term: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 12 },
   meaning: { flex: 1 },
   filter: { ...type.packet, fontSize: 13, lineHeight: 19 },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 10, marginHorizontal: 14, marginTop: 8 },
   apply: {
-    height: 36,
+    minHeight: 36,
     minWidth: 96,
     paddingHorizontal: 18,
     alignItems: 'center',

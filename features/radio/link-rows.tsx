@@ -21,6 +21,7 @@ import {
   Touchable,
   useShared,
   useTheme,
+  useWordsRoom,
 } from '../../ui';
 import { ChannelBeaconButton, ReconnectButton } from './link-buttons';
 import { AudioLevelMeter, TncBatteryLine } from './link-readings';
@@ -67,10 +68,10 @@ export function ChannelRow({ channel, link, problem, selected = false, onToggle,
         onPress={onPress}
         style={({ pressed }) => [styles.under, pressed && shared.rowPressed]}
       />
-      <View pointerEvents="box-none" style={shared.inlineRow}>
-        <View pointerEvents="none" style={styles.title}>
+      <View pointerEvents="box-none" style={[shared.inlineRow, styles.head]}>
+        <View pointerEvents="none" style={[styles.title, useWordsRoom(110)]}>
           <LinkIcon isInternet={channel.type === 'aprs-is'} color={color} />
-          <Text numberOfLines={1} style={[type.bodyStrong, styles.name]}>
+          <Text numberOfLines={1} style={[type.bodyStrong, useWordsRoom(70)]}>
             {name}
             {/* A page makes one blank of several ordinary ones in a line that doesn't wrap. */}
             {isResting && <Text style={type.caption}>{`\u00a0\u00a0${description}`}</Text>}
@@ -211,7 +212,13 @@ function linkColor({ colors, stateColors }: Theme, link: LinkStatusRow | undefin
 const useStyles = makeStyles(({ colors }) => ({
   under: { ...StyleSheet.absoluteFill, borderRadius: radius.card },
   quiet: { backgroundColor: colors.brand100 },
-  title: { flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: 8 },
+  head: { flexWrap: 'wrap', justifyContent: 'flex-end' },
+  title: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    columnGap: 8,
+  },
   name: { flex: 1, minWidth: 0 },
   untouched: { pointerEvents: 'none' },
   facts: { gap: 6 },

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { type StyleProp, Text, type TextStyle, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { BackButton, makeStyles, useShared } from '../../ui';
+import { BackButton, makeStyles, useShared, useWordsRoom } from '../../ui';
 import { ConnectionStatus, PageConnectionStatus } from './connection-status';
 
 export interface PageHeadProps {
@@ -34,7 +34,7 @@ export function PageHead({
   return (
     <View style={[styles.header, !wide && shared.column, { paddingTop: insets.top + 8 }]}>
       {onBack && <BackButton withinPage={backWithin} onPress={onBack} />}
-      <View style={styles.titles}>
+      <View style={useWordsRoom(70)}>
         <Text role="heading" aria-level={1} numberOfLines={1} style={onBack ? styles.title : styles.paneTitle}>
           {title}
         </Text>
@@ -53,13 +53,13 @@ export function PageHead({
 const useStyles = makeStyles(({ type }) => ({
   header: {
     flexDirection: 'row',
+    flexWrap: 'wrap',
     alignItems: 'center',
     gap: 10,
     minHeight: 56,
     paddingHorizontal: 18,
     paddingBottom: 8,
   },
-  titles: { flex: 1, minWidth: 0 },
   title: type.navTitle,
   paneTitle: type.screenTitle,
   subtitle: type.caption,

@@ -115,7 +115,7 @@ const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   packet: { ...type.packet, padding: 12, borderRadius: radius.control, backgroundColor: colors.surface },
   over: { color: stateColors.failed },
   send: {
-    height: 46,
+    minHeight: 46,
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: radius.control,

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { BackButton, goBack, useNarrowWindow, useShared, useTheme } from '../../ui';
+import { BackButton, goBack, useNarrowWindow, useShared, useTheme, useTitleRoom } from '../../ui';
 
 interface ServiceFrameProps {
   readonly title: string;
@@ -25,7 +25,7 @@ export function ServiceFrame({ title, subtitle, isAddress = false, onBack, end, 
     <View style={[shared.screen, { paddingTop: insets.top }]}>
       <View style={shared.pageHeader}>
         <BackButton withinPage={onBack !== undefined} onPress={onBack ?? goBack} />
-        <View style={styles.titles}>
+        <View style={[styles.titles, useTitleRoom()]}>
           <Text role="heading" aria-level={1} numberOfLines={2} style={[type.navTitle, narrow && styles.smallTitle]}>
             {title}
           </Text>

@@ -127,8 +127,8 @@ function LinkRow({ title, detail, unread = 0, onPress }: LinkRowProps) {
 
 const useStyles = makeStyles(({ colors, type }) => ({
   intro: { gap: 8 },
-  website: { alignSelf: 'flex-start' },
-  link: { ...type.bodyStrong, color: colors.brand700 },
+  website: { alignSelf: 'flex-start', maxWidth: '100%' },
+  link: { ...type.bodyStrong, color: colors.brand700, overflowWrap: 'anywhere' } as object,
   description: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   shrinks: { flexShrink: 1 },
   note: { padding: 12, borderRadius: radius.control, backgroundColor: colors.brand100 },

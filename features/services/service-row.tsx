@@ -41,9 +41,7 @@ export function ServiceRow({ entry, favorite, selected, openRow }: ServiceRowPro
     >
       <View style={styles.texts}>
         <View style={styles.first}>
-          <Text numberOfLines={1} style={[type.bodyStrong, styles.name]}>
-            {name}
-          </Text>
+          <Text style={[type.bodyStrong, styles.name]}>{name}</Text>
           <View style={styles.pill}>
             <Text style={styles.pillText}>{pill}</Text>
           </View>
@@ -123,7 +121,7 @@ function FavoriteStar({ id, name, favorite, isMine }: FavoriteStarProps) {
 
 const useStyles = makeStyles(({ colors, type }) => ({
   texts: { gap: 2 },
-  first: { flexDirection: 'row', alignItems: 'center', gap: 7 },
+  first: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 7, rowGap: 2 },
   name: { flexShrink: 1 },
   pill: { borderRadius: radius.chip, paddingHorizontal: 6, paddingVertical: 1, backgroundColor: colors.surface },
   pillText: type.dataStrong,

@@ -16,6 +16,7 @@ import {
   Touchable,
   useNow,
   useTheme,
+  useTightWindow,
   useUnits,
 } from '../../ui';
 import { worldName, worldSymbol } from '../world/world-names';
@@ -37,6 +38,15 @@ export function EntryRow({ entry, home, selected, open }: EntryRowProps) {
   const styles = useStyles();
   const t = useT();
   const { symbol, href } = pageOf(entry);
+  const tight = useTightWindow();
+  const end = (
+    <View style={tight ? styles.below : styles.end}>
+      <Age heardAt={entry.heardAt} />
+      <Text style={styles.range}>
+        <Range entry={entry} home={home} />
+      </Text>
+    </View>
+  );
   return (
     <View>
       <Touchable
@@ -53,13 +63,9 @@ export function EntryRow({ entry, home, selected, open }: EntryRowProps) {
           <Text numberOfLines={1} style={styles.detail}>
             {detailOf(entry, t)}
           </Text>
+          {tight && end}
         </View>
-        <View style={styles.end}>
-          <Age heardAt={entry.heardAt} />
-          <Text style={styles.range}>
-            <Range entry={entry} home={home} />
-          </Text>
-        </View>
+        {!tight && end}
       </Touchable>
       <PanelDivider inset={ROW_EDGE + SYMBOL_SIZE + 12} />
     </View>
@@ -164,5 +170,6 @@ const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   },
   alert: { flexShrink: 0, color: stateColors.failed, backgroundColor: stateColors.failedSubtle },
   end: { alignItems: 'flex-end', gap: 4 },
+  below: { flexDirection: 'row', gap: 8 },
   range: type.data,
 }));

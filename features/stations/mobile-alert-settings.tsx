@@ -19,8 +19,10 @@ import {
   useDraft,
   usePendingEdit,
   useShared,
+  useTextScale,
   useTheme,
   useUnits,
+  useWordsRoom,
 } from '../../ui';
 import { mayNotify } from '../settings/may-notify';
 import { useSaveSetting } from '../settings/save-setting';
@@ -102,7 +104,7 @@ function Range() {
   return (
     <GroupBody>
       <View style={styles.range}>
-        <View style={styles.words}>
+        <View style={useWordsRoom(130)}>
           <Text style={type.bodyStrong}>{title}</Text>
           <Text style={type.caption}>{t('mobileAlerts.range.detail', { unit })}</Text>
         </View>
@@ -113,7 +115,7 @@ function Range() {
           inputMode="decimal"
           returnKeyType="done"
           maxLength={6}
-          style={[shared.input, styles.field]}
+          style={[shared.input, styles.field, { width: 86 * useTextScale() }]}
           onChangeText={(typed) => {
             setText(typed);
             setRefused(false);
@@ -153,8 +155,7 @@ function Frequency() {
 }
 
 const useStyles = makeStyles(({ stateColors, type }) => ({
-  range: { flexDirection: 'row', alignItems: 'center', gap: 10 },
-  words: { flex: 1, minWidth: 0 },
-  field: { width: 86, textAlign: 'right' },
+  range: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 10 },
+  field: { textAlign: 'right' },
   refused: { ...type.secondary, color: stateColors.failed },
 }));

@@ -14,6 +14,7 @@ import {
   SmallButton,
   Touchable,
   useClock,
+  useFactRoom,
   useTheme,
   useUnits,
 } from '../../ui';
@@ -118,6 +119,7 @@ function Report({ point, routeNote }: { readonly point: TrackPoint; readonly rou
   const units = useUnits();
   const router = useRouter();
   const { dateTime } = useClock();
+  const room = useFactRoom(92);
   const { at, reportedAt, altitude, packetId } = point;
   const packetFor = useEngineValue((engine) => engine.packetFor);
   const ask = packetId === null ? null : () => packetFor(packetId);
@@ -139,8 +141,8 @@ function Report({ point, routeNote }: { readonly point: TrackPoint; readonly rou
       {altitude !== null && <Fact label={t('map.row.altitude')} value={units.altitude(altitude)} />}
       {packet?.path && (
         <View style={styles.path}>
-          <Text style={styles.pathLabel}>{t('map.row.path')}</Text>
-          <View style={styles.hops}>
+          <Text style={[styles.pathLabel, room.label]}>{t('map.row.path')}</Text>
+          <View style={[styles.hops, room.value]}>
             <PathRow path={packet.path} />
           </View>
         </View>
@@ -186,8 +188,8 @@ const useStyles = makeStyles(({ colors, type }) => ({
   down: { transform: [{ rotate: '90deg' }] },
   up: { transform: [{ rotate: '-90deg' }] },
   report: { paddingBottom: 10 },
-  path: { flexDirection: 'row', gap: 10, paddingVertical: 8 },
-  pathLabel: { ...type.caption, width: 92, lineHeight: 26 },
+  path: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 10, paddingVertical: 8 },
+  pathLabel: { ...type.caption, lineHeight: 26 },
   hops: { flex: 1, minWidth: 0 },
   noPacket: { paddingTop: 6 },
   link: { flexDirection: 'row', alignItems: 'center', alignSelf: 'flex-start', gap: 8, minHeight: 36 },

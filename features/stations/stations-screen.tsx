@@ -133,7 +133,7 @@ function StationList({ pane = false, selected, open }: StationListProps) {
         <HeaderTools />
       </TabHeader>
       {short ? (
-        <View style={[styles.tools, styles.wrapping]}>
+        <View style={[styles.tools, styles.closeUp]}>
           {chips}
           {search}
         </View>
@@ -241,11 +241,18 @@ function SortButton({ home, nearest, onFlip }: SortButtonProps) {
 
 const useStyles = makeStyles(({ colors, type }) => ({
   screen: { flex: 1, backgroundColor: colors.bg },
-  tools: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingHorizontal: 14, paddingTop: 12 },
-  wrapping: { flexWrap: 'wrap', paddingVertical: 6 },
+  tools: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 14,
+    paddingTop: 12,
+  },
+  closeUp: { paddingVertical: 6 },
   chips: { paddingHorizontal: 14, paddingVertical: 10 },
   chipRow: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 14, rowGap: 6 },
-  kinds: { flexDirection: 'row', gap: 5 },
+  kinds: { maxWidth: '100%', flexDirection: 'row', flexWrap: 'wrap', gap: 5 },
   panel: { marginBottom: 14 },
   empty: { ...type.body, color: colors.neutral700, paddingHorizontal: 24, paddingVertical: 20 },
 }));

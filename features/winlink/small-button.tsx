@@ -2,7 +2,7 @@ import { CommandButton, type CommandButtonProps } from '../services/command-butt
 
 /** One of several in a row. */
 export function SmallButton(props: CommandButtonProps) {
-  return <CommandButton {...props} style={[{ height: 36, paddingHorizontal: 12 }, props.style]} />;
+  return <CommandButton {...props} style={[{ minHeight: 36, paddingHorizontal: 12 }, props.style]} />;
 }
 
 /** Holds them; what doesn't fit goes into the next line. */

@@ -1,10 +1,10 @@
 import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
-import { Text, View } from 'react-native';
+import { View } from 'react-native';
 import { useEngine, useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import { ProblemText, routeParam, SectionHeading, Segmented, useShared, useTheme } from '../../ui';
+import { ChoiceRow, ProblemText, routeParam, SectionHeading, useShared } from '../../ui';
 import { type BotProps, BotScreen } from '../services/bots/bot-screen';
 import { ServiceLinks } from '../services/service-intro';
 import { chooseWinlinkAddress, WINLINK_SERVICE, winlinkAddress } from '../services/winlink-address';
@@ -63,8 +63,6 @@ function Mail(bot: BotProps) {
 
 /** Winlink answers at two addresses, and now and then at one of them alone. */
 function AddressSection({ desk: { manifest, address } }: DeskProps) {
-  const shared = useShared();
-  const { type } = useTheme();
   const t = useT();
   const engine = useEngine();
   const addresses = engine.registry.addressesOf(manifest);
@@ -75,20 +73,15 @@ function AddressSection({ desk: { manifest, address } }: DeskProps) {
         label={t('winlink.address.heading')}
         info={{ text: t('winlink.address.info'), placement: 'winlink-address' }}
       />
-      <View style={[shared.block, { flexDirection: 'row', alignItems: 'center' }]}>
-        <View style={{ flex: 1, minWidth: 0 }}>
-          <Text style={type.bodyStrong}>{t('winlink.address.title')}</Text>
-          <Text style={type.secondary}>{t('winlink.address.detail')}</Text>
-        </View>
-        <Segmented
-          label={t('winlink.address.title')}
-          value={address}
-          options={addresses.map((value) => ({ value, label: value }))}
-          onChange={(picked) =>
-            detached('winlink.setAddress', chooseWinlinkAddress(engine, picked, 'picked on the Winlink screen'))
-          }
-        />
-      </View>
+      <ChoiceRow
+        title={t('winlink.address.title')}
+        detail={t('winlink.address.detail')}
+        value={address}
+        options={addresses.map((value) => ({ value, label: value }))}
+        onChange={(picked) =>
+          detached('winlink.setAddress', chooseWinlinkAddress(engine, picked, 'picked on the Winlink screen'))
+        }
+      />
     </>
   );
 }

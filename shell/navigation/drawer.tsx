@@ -152,7 +152,7 @@ const useStyles = makeStyles(({ colors, shadowSm }) => ({
   },
   reset: { fontFamily: fonts.bodySemi, fontSize: 12, color: colors.brand700 },
   close: {
-    height: 46,
+    minHeight: 46,
     marginTop: 8,
     marginHorizontal: 16,
     borderRadius: radius.control,

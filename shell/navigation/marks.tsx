@@ -1,7 +1,8 @@
 import { useState } from 'react';
-import { Text, View } from 'react-native';
+import { View } from 'react-native';
 import Animated, { css } from 'react-native-reanimated';
 import { type Translate, useT } from '../../foundation/i18n-provider';
+import { FixedText } from '../../ui/fixed-text';
 import { useMotion } from '../../ui/motion';
 import { fonts, makeStyles, radius } from '../../ui/theme';
 import type { NavBadge } from './badges';
@@ -36,9 +37,7 @@ export function CountBadge({ count }: { readonly count: number }) {
   if (count !== shown.count) setShown({ count, rises: shown.rises + (count > shown.count ? 1 : 0) });
   return (
     <Animated.View aria-hidden key={shown.rises} style={[styles.count, motion && shown.rises > 0 && PULSE]}>
-      <Text style={styles.countText} allowFontScaling={false}>
-        {count > 99 ? '99+' : count}
-      </Text>
+      <FixedText style={styles.countText}>{count > 99 ? '99+' : count}</FixedText>
     </Animated.View>
   );
 }
@@ -54,9 +53,9 @@ export function NewSticker({ placement }: { readonly placement: 'icon' | 'row' }
   const t = useT();
   const pill = (
     <View aria-hidden style={styles.sticker}>
-      <Text style={styles.stickerText} allowFontScaling={false} numberOfLines={1}>
+      <FixedText style={styles.stickerText} numberOfLines={1}>
         {t('nav.new')}
-      </Text>
+      </FixedText>
     </View>
   );
   return placement === 'row' ? (

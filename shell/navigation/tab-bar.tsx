@@ -1,14 +1,16 @@
 import { router } from 'expo-router';
 import type { BottomTabBarProps } from 'expo-router/js-tabs';
 import { type ReactNode, useRef, useState } from 'react';
-import { PanResponder, Text, View } from 'react-native';
+import { PanResponder, useWindowDimensions, View } from 'react-native';
 import Animated, { cubicBezier } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { NavKey, NavOrder } from '../../config/nav-order';
 import { useT } from '../../foundation/i18n-provider';
 import { trackEvent } from '../../foundation/reports/analytics';
+import { FixedText } from '../../ui/fixed-text';
 import { useMotion } from '../../ui/motion';
 import { noteDrawerOpened } from '../../ui/navigation/drawer-hints';
+import { useTextScale } from '../../ui/screen-hooks';
 import { useShownNavOrder } from '../../ui/shown-nav-order';
 import { makeStyles, radius, useTheme } from '../../ui/theme';
 import { Touchable } from '../../ui/touchable';
@@ -26,6 +28,12 @@ interface AprsTabBarProps extends Pick<BottomTabBarProps, 'state' | 'navigation'
   /** No pushed screen covers the tabs. */
   readonly inFront: boolean;
 }
+
+const ICON = 20;
+/** Their names have no room to grow, so icons do, up to the height of the highlight. */
+const LARGEST_ICON = 28;
+/** Six names next to each other need it. A page that is enlarged may be smaller, and shows their icons alone. */
+const NAMES_FROM = 300;
 
 /** The first places of the operator's order, and the way to the drawer with all of them. */
 export function AprsTabBar({ state, navigation, rail, inFront }: AprsTabBarProps) {
@@ -110,6 +118,7 @@ interface SlotsProps {
 function Slots({ rail = false, keys, current, children }: SlotsProps) {
   const styles = useStyles();
   const motion = useMotion();
+  const named = useNames();
   const share = `${100 / keys.length}%` as const;
   const along = `${current * 100}%` as const;
   return (
@@ -127,12 +136,16 @@ function Slots({ rail = false, keys, current, children }: SlotsProps) {
             motion && GLIDE,
           ]}
         >
-          <View style={styles.highlight} />
+          <View style={[styles.highlight, named && styles.aboveName]} />
         </Animated.View>
       )}
       {children}
     </View>
   );
+}
+
+function useNames(): boolean {
+  return useWindowDimensions().width >= NAMES_FROM;
 }
 
 /** A list of tabs may hold nothing else, but the bar has buttons among them. */
@@ -159,6 +172,8 @@ function Place({ item, badge, current, onPress }: PlaceProps) {
   const { colors, type } = useTheme();
   const t = useT();
   const PlaceIcon = item.icon;
+  const named = useNames();
+  const iconSize = Math.min(LARGEST_ICON, ICON * useTextScale());
   return (
     <Touchable
       id={idOf(item.key)}
@@ -170,17 +185,15 @@ function Place({ item, badge, current, onPress }: PlaceProps) {
     >
       <View style={styles.iconBox}>
         <View>
-          <PlaceIcon size={20} color={badge.tint ?? (current ? colors.brand600 : colors.neutral700)} />
+          <PlaceIcon size={iconSize} color={badge.tint ?? (current ? colors.brand600 : colors.neutral700)} />
           <Badge badge={badge} />
         </View>
       </View>
-      <Text
-        style={[current ? type.tabLabelActive : type.tabLabel, styles.placeLabel]}
-        numberOfLines={1}
-        allowFontScaling={false}
-      >
-        {t(item.label)}
-      </Text>
+      {named && (
+        <FixedText style={[current ? type.tabLabelActive : type.tabLabel, styles.placeLabel]} numberOfLines={1}>
+          {t(item.label)}
+        </FixedText>
+      )}
     </Touchable>
   );
 }
@@ -227,7 +240,8 @@ const useStyles = makeStyles(({ colors, shadowMd }) => ({
   place: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 1 },
   // A line as high as the letters would cut the dots off "Übersicht". A long name reaches into the gaps beside its place.
   placeLabel: { lineHeight: 13, marginVertical: -1, marginHorizontal: -4, maxWidth: '117%' },
-  iconBox: { width: 54, height: 30, alignItems: 'center', justifyContent: 'center' },
+  iconBox: { width: '100%', maxWidth: 54, height: 30, alignItems: 'center', justifyContent: 'center' },
   highlightSlot: { position: 'absolute', top: 0, left: 0, alignItems: 'center', justifyContent: 'center' },
-  highlight: { width: 54, height: 30, marginBottom: 15, borderRadius: radius.pill, backgroundColor: colors.brand100 },
+  highlight: { width: '100%', maxWidth: 54, height: 30, borderRadius: radius.pill, backgroundColor: colors.brand100 },
+  aboveName: { marginBottom: 15 },
 }));

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
-import { Text, View } from 'react-native';
+import { View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
+import { FixedText } from '../../ui/fixed-text';
 import { type LiftReactions, LiftTouch } from '../../ui/lift-touch';
 import { makeStyles, radius, useTheme } from '../../ui/theme';
 import type { NavBadge } from './badges';
@@ -86,13 +87,9 @@ export function TileBody({ item, badge, color, raised = false }: TileBodyProps) 
         <PlaceIcon size={24} color={badge.tint ?? color} />
         <Badge badge={badge} />
       </View>
-      <Text
-        style={[styles.label, label.length > FITTING_LETTERS && styles.longLabel]}
-        numberOfLines={1}
-        allowFontScaling={false}
-      >
+      <FixedText style={[styles.label, label.length > FITTING_LETTERS && styles.longLabel]} numberOfLines={1}>
         {label}
-      </Text>
+      </FixedText>
     </View>
   );
 }

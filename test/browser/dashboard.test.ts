@@ -2,6 +2,7 @@ import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { complaintsOf, openBrowser } from './browser';
 import { DesktopHost } from './desktop-host';
+import { enlargeLetters } from './large-letters';
 
 const host = new DesktopHost();
 let browser: Browser;
@@ -73,7 +74,8 @@ test('the board is arranged by mouse, by keyboard and by finger, and stays so', 
   await expect.poll(() => board(phone)).toBe(arranged);
 
   // Twice as large, the name of a tile, its figure and what is said about it still stand below each other.
-  await phone.addStyleTag({ content: '[dir=auto] { font-size: 24px !important; line-height: 40px !important }' });
+  await enlargeLetters(phone, 2);
+  await phone.reload();
   const standApart = () =>
     tile(phone, 'Time running').evaluate((one) => {
       const lines = [...one.parentElement!.querySelectorAll('[dir=auto]')].map((line) => line.getBoundingClientRect());

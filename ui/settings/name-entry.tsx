@@ -1,5 +1,6 @@
 import { TextInput, View } from 'react-native';
 import { capitals } from '../pending-edit';
+import { useWordsRoom } from '../room-for-text';
 import { makeStyles, useTheme } from '../theme';
 import { useShared } from './shared';
 import { SmallButton } from './small-button';
@@ -24,7 +25,7 @@ export function NameEntry(props: NameEntryProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <View style={shared.inlineRow}>
+    <View style={[shared.inlineRow, styles.row]}>
       <TextInput
         value={value}
         {...capitals(onChange)}
@@ -34,7 +35,7 @@ export function NameEntry(props: NameEntryProps) {
         aria-label={label}
         autoCorrect={false}
         maxLength={maxLength}
-        style={[shared.input, styles.field]}
+        style={[shared.input, useWordsRoom(100)]}
       />
       <SmallButton label={action} disabled={!isValid} onPress={onEnter} style={styles.button} />
     </View>
@@ -42,6 +43,6 @@ export function NameEntry(props: NameEntryProps) {
 }
 
 const useStyles = makeStyles(() => ({
-  field: { flex: 1, minWidth: 0 },
-  button: { height: 42 },
+  row: { flexWrap: 'wrap' },
+  button: { minHeight: 42 },
 }));

@@ -34,7 +34,7 @@ export function SettingsPage({
   const narrow = useNarrowWindow();
   return (
     <View style={[shared.screen, { paddingTop: insets.top }]}>
-      <View style={[shared.pageHeader, styles.header, wide && styles.wide]}>
+      <View style={[shared.pageHeader, wide && styles.wide]}>
         {back && <BackButton onPress={onBack} />}
         <Text
           role="heading"
@@ -64,7 +64,6 @@ export function NothingToSet({ why }: { readonly why: string }) {
 }
 
 const styles = {
-  header: { flexWrap: 'wrap' },
   wide: { maxWidth: '100%' },
   smallTitle: { fontSize: SHORT_TITLE_SIZE },
 } as const;

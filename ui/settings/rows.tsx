@@ -1,6 +1,8 @@
 import type { ReactNode } from 'react';
-import { StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { CHEVRON_SIZE, IconChevron, IconExternal } from '../icons';
+import { useWordsRoom } from '../room-for-text';
+import { useTightWindow } from '../screen-hooks';
 import { makeStyles, useTheme } from '../theme';
 import { Touchable } from '../touchable';
 import { Segmented, type SegmentedProps, TapSwitch } from './controls';
@@ -74,6 +76,7 @@ function NavRowContent({ title, status, statusLines = 1, leading, toggle, attent
   const shared = useShared();
   const styles = useStyles();
   const { type } = useTheme();
+  const tight = useTightWindow();
   return (
     <>
       {leading ? (
@@ -84,7 +87,10 @@ function NavRowContent({ title, status, statusLines = 1, leading, toggle, attent
       <View pointerEvents="none" style={shared.rowText}>
         <Text style={type.bodyStrong}>{title}</Text>
         {status ? (
-          <Text numberOfLines={statusLines} style={[type.caption, attention && styles.attentionStatus]}>
+          <Text
+            numberOfLines={tight ? undefined : statusLines}
+            style={[type.caption, attention && styles.attentionStatus]}
+          >
             {status}
           </Text>
         ) : null}
@@ -111,13 +117,17 @@ export function ToggleRow({ title, detail, tone = 'normal', value, disabled = fa
   const styles = useStyles();
   const inGroup = useInGroup();
   return (
-    <View style={[inGroup ? shared.groupRow : shared.toggleRow, disabled && styles.disabled]}>
-      <RowText title={title} detail={detail} warning={tone === 'warning'} info={info} />
-      <TapSwitch value={value} disabled={disabled} onChange={onChange} label={title} />
-      <View style={styles.chevronRoom} />
+    <View style={[inGroup ? shared.groupRow : shared.toggleRow, styles.wraps, disabled && styles.disabled]}>
+      <RowText title={title} detail={detail} warning={tone === 'warning'} info={info} least={TOGGLE_TEXT} />
+      <View style={styles.switch}>
+        <TapSwitch value={value} disabled={disabled} onChange={onChange} label={title} />
+      </View>
     </View>
   );
 }
+
+const TOGGLE_TEXT = 110;
+const CHOICE_TEXT = 130;
 
 interface ChoiceRowProps<Value extends string> extends SegmentedProps<Value> {
   readonly title: string;
@@ -130,7 +140,7 @@ export function ChoiceRow<Value extends string>({ title, detail, ...choice }: Ch
   const inGroup = useInGroup();
   return (
     <View style={[inGroup ? shared.groupRow : shared.toggleRow, styles.choice]}>
-      <RowText title={title} detail={detail} style={styles.choiceText} />
+      <RowText title={title} detail={detail} least={CHOICE_TEXT} />
       <View style={styles.choices}>
         <Segmented {...choice} label={title} />
       </View>
@@ -143,15 +153,16 @@ interface RowTextProps {
   readonly detail?: string;
   readonly warning?: boolean;
   readonly info?: SettingsInfo;
-  readonly style?: ViewStyle;
+  /** How little room it accepts beside its control. */
+  readonly least: number;
 }
 
-function RowText({ title, detail, warning = false, info, style }: RowTextProps) {
+function RowText({ title, detail, warning = false, info, least }: RowTextProps) {
   const shared = useShared();
   const styles = useStyles();
   const { type } = useTheme();
   return (
-    <View style={[shared.rowText, style]}>
+    <View style={useWordsRoom(least)}>
       <View style={shared.groupTitleRow}>
         <Text style={[type.bodyStrong, styles.shrinks]}>{title}</Text>
         <TitleInfo title={title} info={info} />
@@ -167,10 +178,11 @@ const useStyles = makeStyles(({ colors, stateColors }) => ({
   attentionStatus: { color: colors.brand700 },
   warning: { color: stateColors.failed },
   disabled: { opacity: 0.5 },
-  chevronRoom: { width: CHEVRON_SIZE },
+  wraps: { flexWrap: 'wrap', justifyContent: 'flex-end', rowGap: 8 },
+  // Below those of rows that open a page.
+  switch: { marginRight: CHEVRON_SIZE + 12 },
   // Long choices go under their title, before they press it into a column of single letters.
   choice: { flexWrap: 'wrap', rowGap: 8 },
-  choiceText: { flexGrow: 1, flexShrink: 1, flexBasis: 130 },
   choices: { flexShrink: 1, marginRight: CHEVRON_SIZE + 12 },
   shrinks: { flexShrink: 1 },
 }));

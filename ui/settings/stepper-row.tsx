@@ -1,5 +1,7 @@
 import { Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
+import { useWordsRoom } from '../room-for-text';
+import { useTightWindow } from '../screen-hooks';
 import { makeStyles, useTheme } from '../theme';
 import { Touchable } from '../touchable';
 import { useShared } from './shared';
@@ -21,16 +23,18 @@ export function StepperRow({ title, detail, value, onLess, onMore }: StepperRowP
   const { type } = useTheme();
   const t = useT();
   return (
-    <View style={shared.groupRow}>
-      <View style={shared.rowText}>
+    <View style={[shared.groupRow, styles.row]}>
+      <View style={useWordsRoom(70)}>
         <Text style={type.bodyStrong}>{title}</Text>
         {detail ? <Text style={type.caption}>{detail}</Text> : null}
       </View>
-      <Step sign="−" label={t('cw.settings.less', { what: title })} onPress={onLess} />
-      <Text role="status" style={[type.bodyStrong, styles.value]}>
-        {value}
-      </Text>
-      <Step sign="+" label={t('cw.settings.more', { what: title })} onPress={onMore} />
+      <View style={[styles.steps, { columnGap: useTightWindow() ? 2 : 12 }]}>
+        <Step sign="−" label={t('cw.settings.less', { what: title })} onPress={onLess} />
+        <Text role="status" style={[type.bodyStrong, styles.value]}>
+          {value}
+        </Text>
+        <Step sign="+" label={t('cw.settings.more', { what: title })} onPress={onMore} />
+      </View>
     </View>
   );
 }
@@ -58,8 +62,10 @@ function Step({ sign, label, onPress }: StepProps) {
 }
 
 const useStyles = makeStyles(() => ({
+  row: { flexWrap: 'wrap', justifyContent: 'flex-end', rowGap: 8 },
+  steps: { flexDirection: 'row', alignItems: 'center' },
   value: { minWidth: 58, textAlign: 'center' },
-  step: { width: 36, paddingHorizontal: 0 },
+  step: { width: 36, flexShrink: 0, paddingHorizontal: 0 },
   sign: { fontSize: 17, lineHeight: 20 },
   disabled: { opacity: 0.45 },
 }));

@@ -20,7 +20,9 @@ import {
   SendButton,
   Touchable,
   useAnnounceAt,
+  useTextScale,
   useTheme,
+  useTightWindow,
 } from '../../../ui';
 import { bulletinGroup, type Conversation, makersThread } from '../conversation/conversation';
 import type { ConversationState } from '../conversation/use-conversation';
@@ -35,6 +37,8 @@ import { type EmailSending, useEmail } from './use-email';
 import { type ConversationSendAs, useSendAs } from './use-send-as';
 
 const BOX_HEIGHT = 140;
+/** Below the words, where the counter stands. */
+const COUNTER_LINE = 21;
 /** The sheet has to be gone before the box can take the focus. */
 const FOCUS_AFTER_TEMPLATE_MS = 350;
 
@@ -71,6 +75,8 @@ function MessageBox({ state, email, onLongMessages, onSend }: MessageBoxProps) {
   const [sending, setSending] = useState(false);
   const [picksTemplate, setPicksTemplate] = useState(false);
   const box = useRef<GrowingFieldHandle>(null);
+  const textScale = useTextScale();
+  const tight = useTightWindow();
   const focusAt = useFocusLater(box);
 
   const { conversation, packet, messages } = state;
@@ -129,20 +135,24 @@ function MessageBox({ state, email, onLongMessages, onSend }: MessageBoxProps) {
     if (cursor < text.length) focusAt(before.length + cursor);
   }
 
+  const templates = (
+    <Touchable
+      role="button"
+      aria-label={t('templates.title')}
+      scaleTo={0.9}
+      onPress={() => setPicksTemplate(true)}
+      style={styles.templates}
+    >
+      <IconTemplates size={20} />
+    </Touchable>
+  );
+  const sendButton = <SendButton disabled={blocked} onPress={submit} />;
   return (
     <View style={styles.composer}>
       <ComposerNotices state={state} email={email} text={input.trim() === '' ? '' : onAir(conversation, input)} />
       <SendChoices state={state} sendAs={sendAs} onLongMessages={onLongMessages} />
       <View style={styles.row}>
-        <Touchable
-          role="button"
-          aria-label={t('templates.title')}
-          scaleTo={0.9}
-          onPress={() => setPicksTemplate(true)}
-          style={styles.templates}
-        >
-          <IconTemplates size={20} />
-        </Touchable>
+        {!tight && templates}
         <View style={styles.box}>
           <GrowingField
             ref={box}
@@ -153,7 +163,11 @@ function MessageBox({ state, email, onLongMessages, onSend }: MessageBoxProps) {
             maxHeight={BOX_HEIGHT}
             onEnter={submit}
             autoFocus={mouseFirst()}
-            style={[styles.field, room && styles.counted, room && styles[roomLook(room)]]}
+            style={[
+              styles.field,
+              room && { paddingTop: 7, paddingBottom: COUNTER_LINE * textScale },
+              room && styles[roomLook(room)],
+            ]}
           />
           {room && (
             <Text pointerEvents="none" style={[styles.counter, styles[`${roomLook(room)}Text`]]}>
@@ -161,8 +175,14 @@ function MessageBox({ state, email, onLongMessages, onSend }: MessageBoxProps) {
             </Text>
           )}
         </View>
-        <SendButton disabled={blocked} onPress={submit} />
+        {!tight && sendButton}
       </View>
+      {tight && (
+        <View style={[styles.row, styles.below]}>
+          {templates}
+          {sendButton}
+        </View>
+      )}
       <TemplateSheet visible={picksTemplate} onClose={() => setPicksTemplate(false)} onPick={insert} />
     </View>
   );
@@ -255,6 +275,7 @@ function counterText({ remaining, split, overflow }: TextRoom, t: Translate): st
 const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   composer: { paddingTop: 6, paddingBottom: 10 },
   row: { flexDirection: 'row', alignItems: 'flex-end', gap: 8, paddingHorizontal: 14 },
+  below: { justifyContent: 'space-between', marginTop: 4 },
   templates: {
     width: 42,
     height: 42,
@@ -272,8 +293,6 @@ const useStyles = makeStyles(({ colors, stateColors, type }) => ({
     borderColor: colors.border,
     backgroundColor: colors.surfaceRaised,
   },
-  /** Leaves a line for the counter. */
-  counted: { paddingTop: 7, paddingBottom: 21 },
   enough: { borderColor: colors.border },
   scarce: { borderColor: colors.brand500 },
   over: { borderColor: stateColors.failed },

@@ -14,6 +14,7 @@ import {
   Touchable,
   useNow,
   useShared,
+  useWordsRoom,
 } from '../../../ui';
 import { PageConnectionStatus } from '../../radio/connection-status';
 import { useRange } from '../../stations/range';
@@ -42,6 +43,7 @@ export function ConversationHeader({ state, onMenu, onLongMessages }: Conversati
   const group = useGroupState(conversation);
   const station = usePeerStation(state);
   const [menuOpen, setMenuOpen] = useState(false);
+  const titleRoom = useWordsRoom(70);
 
   function openMenu() {
     onMenu();
@@ -54,7 +56,13 @@ export function ConversationHeader({ state, onMenu, onLongMessages }: Conversati
   return (
     <View style={[shared.paneHeader, styles.header]}>
       <BackButton onPress={goBack} />
-      <Touchable role={open ? 'button' : undefined} disabled={!open} scaleTo={1} onPress={open} style={styles.titles}>
+      <Touchable
+        role={open ? 'button' : undefined}
+        disabled={!open}
+        scaleTo={1}
+        onPress={open}
+        style={[styles.titles, titleRoom]}
+      >
         <Title state={state} station={station} />
         <Subtitle state={state} station={station} />
       </Touchable>
@@ -162,7 +170,7 @@ function useSubtitle({ conversation }: ConversationState, station: Station | nul
 
 const useStyles = makeStyles(({ colors, type }) => ({
   header: { borderBottomWidth: 1, borderBottomColor: colors.dividerSoft },
-  titles: { flex: 1, minWidth: 0, alignItems: 'flex-start' },
+  titles: { alignItems: 'flex-start' },
   title: type.navTitle,
   subtitle: type.caption,
 }));

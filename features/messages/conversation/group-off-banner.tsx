@@ -6,7 +6,7 @@ import { detached } from '../../../foundation/detached';
 import { dateShort } from '../../../foundation/format-time';
 import { useT } from '../../../foundation/i18n-provider';
 import { timeOfDay } from '../../../foundation/timing';
-import { makeStyles, radius, Touchable, useClock, useShared } from '../../../ui';
+import { makeStyles, radius, Touchable, useClock, useShared, useWordsRoom } from '../../../ui';
 import type { GroupState } from './group-state';
 
 /** Says that the station doesn't listen for the group, and switches it on. */
@@ -33,7 +33,7 @@ export function GroupOffBanner({ name, group, available }: GroupState) {
 
   return (
     <View role="alert" style={styles.banner}>
-      <View style={styles.words}>
+      <View style={[styles.words, useWordsRoom(130)]}>
         <Text style={styles.title}>
           {t(removed ? 'thread.groupOff.removedTitle' : 'thread.groupOff.title', { group: name })}
         </Text>
@@ -56,6 +56,7 @@ function withGroupOn(groups: readonly MessageGroup[], name: string): readonly Me
 const useStyles = makeStyles(({ colors, type }) => ({
   banner: {
     flexDirection: 'row',
+    flexWrap: 'wrap',
     alignItems: 'center',
     gap: 12,
     marginHorizontal: 14,
@@ -64,7 +65,7 @@ const useStyles = makeStyles(({ colors, type }) => ({
     borderRadius: radius.control,
     backgroundColor: colors.brand100,
   },
-  words: { flex: 1, minWidth: 0, gap: 2 },
+  words: { gap: 2 },
   title: type.bodyStrong,
   body: type.secondary,
 }));

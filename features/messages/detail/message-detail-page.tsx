@@ -26,6 +26,7 @@ import {
   useScreenFocused,
   useShared,
   useTheme,
+  useTitleRoom,
 } from '../../../ui';
 import { stationPath } from '../../beacon/beacon-profile';
 import { DeliveryPips, pipColor } from '../../delivery/delivery-pips';
@@ -63,7 +64,7 @@ export function MessageDetailPage({ id, onClose }: MessageDetailPageProps) {
     <View style={[shared.screen, { paddingTop: insets.top }]}>
       <View style={shared.paneHeader}>
         {onClose ? <CloseButton onPress={onClose} /> : <BackButton onPress={goBack} />}
-        <Text role="heading" aria-level={1} style={[type.navTitle, styles.title]}>
+        <Text role="heading" aria-level={1} style={[type.navTitle, styles.title, useTitleRoom()]}>
           {t('messageDetail.title')}
         </Text>
         {message && <ShowInLog message={message} />}

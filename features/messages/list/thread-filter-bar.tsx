@@ -14,11 +14,14 @@ import {
   Sheet,
   Touchable,
   useShared,
+  useTextScale,
   useTheme,
 } from '../../../ui';
 import { describeThreadKinds, type ThreadKindOption } from './thread-kinds';
 
 type ThreadKinds = ReadonlySet<ThreadKind>;
+
+const WIDEST = 190;
 
 interface ThreadFilterBarProps {
   readonly options: readonly ThreadKindOption[];
@@ -36,7 +39,11 @@ export function ThreadFilterBar({ options, kinds, onChange }: ThreadFilterBarPro
   const ink = filtered ? colors.onBrand : colors.neutral700;
   return (
     <>
-      <Touchable role="button" onPress={() => setOpen(true)} style={[styles.bar, filtered && styles.filtered]}>
+      <Touchable
+        role="button"
+        onPress={() => setOpen(true)}
+        style={[styles.bar, { maxWidth: WIDEST * useTextScale() }, filtered && styles.filtered]}
+      >
         <IconFilter size={14} color={ink} />
         <Text numberOfLines={1} style={[styles.summary, { color: ink }]}>
           {describeThreadKinds(options, kinds, t)}
@@ -128,8 +135,7 @@ const useStyles = makeStyles(({ colors, type }) => ({
     flexDirection: 'row',
     alignItems: 'center',
     gap: 6,
-    maxWidth: 190,
-    height: 38,
+    minHeight: 38,
     paddingHorizontal: 13,
     borderRadius: radius.pill,
     backgroundColor: colors.surfaceRaised,

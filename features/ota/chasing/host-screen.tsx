@@ -17,6 +17,7 @@ import {
   SymbolGlyph,
   useShared,
   useTheme,
+  useWordsRoom,
 } from '../../../ui';
 import { SendStatus } from '../../delivery/send-status';
 import { PageConnectionStatus } from '../../radio/connection-status';
@@ -103,14 +104,13 @@ interface FrameProps {
 
 function Frame({ callsign, about, symbol, children }: FrameProps) {
   const shared = useShared();
-  const styles = useStyles();
   const { type } = useTheme();
   const insets = useSafeAreaInsets();
   return (
     <View style={[shared.screen, { paddingTop: insets.top }]}>
       <View style={shared.pageHeader}>
         <BackButton onPress={goBack} />
-        <View role="heading" aria-level={1} aria-label={callsign} style={styles.titles}>
+        <View role="heading" aria-level={1} aria-label={callsign} style={useWordsRoom(70)}>
           <Callsign value={callsign} size={22} link />
           {about ? (
             <Text numberOfLines={1} style={type.caption}>
@@ -211,7 +211,6 @@ function SiteHistory({ host: { site, own, now } }: { readonly host: Host }) {
 }
 
 const useStyles = makeStyles(() => ({
-  titles: { flex: 1, minWidth: 0, gap: 1 },
   actions: { gap: 4 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 10 },
   wraps: { flexWrap: 'wrap' },

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { dateShort } from '../../../foundation/format-time';
 import { useT } from '../../../foundation/i18n-provider';
-import { IconChevron, makeStyles, onComputer, pushRow, Touchable, useClock } from '../../../ui';
+import { FixedText, IconChevron, makeStyles, onComputer, pushRow, Touchable, useClock } from '../../../ui';
 import { describeOtaOp, type OtaHistoryOp, type OtaHostedOp } from '../bot/history';
 import { OtaCard, OtaChip, OtaSectionLabel, OtaStat } from '../kit';
 import { useOtaStyles } from '../use-ota-styles';
@@ -145,9 +145,7 @@ function OpRow({ op, isSelected, onPress }: OpRowProps) {
         </View>
         {op.unread > 0 && (
           <View style={ota.countPill}>
-            <Text allowFontScaling={false} style={ota.countPillText}>
-              {op.unread > MOST_UNREAD ? `${MOST_UNREAD}+` : op.unread}
-            </Text>
+            <FixedText style={ota.countPillText}>{op.unread > MOST_UNREAD ? `${MOST_UNREAD}+` : op.unread}</FixedText>
           </View>
         )}
         {hosted && <Figures op={op} />}

@@ -1,7 +1,7 @@
 import type { Ref } from 'react';
-import { Image, StyleSheet, Text, type TextProps, View } from 'react-native';
+import { Image, StyleSheet, type TextProps, View } from 'react-native';
 import mark from '../../../assets/images/brand-mark.png';
-import { fonts } from '../../../ui';
+import { FixedText, fonts } from '../../../ui';
 import { artSource } from './card-art';
 import type { OtaCardDesign, OtaCardStyle } from './card-style';
 import type { OtaCardContent } from './share-cards';
@@ -75,7 +75,7 @@ function callsignSize(callsign: string): number {
 }
 
 function CardText({ style, ...text }: TextProps) {
-  return <Text numberOfLines={1} allowFontScaling={false} {...text} style={[styles.text, style]} />;
+  return <FixedText numberOfLines={1} {...text} style={[styles.text, style]} />;
 }
 
 const RINGS = [130, 200, 270, 340].map((radius, index) => ({ radius, opacity: 0.34 - 0.07 * index }));

@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import { useT } from '../../../foundation/i18n-provider';
-import { makeStyles, Touchable, useCopied, useTheme } from '../../../ui';
+import { makeStyles, Touchable, useCopied, useFactRoom, useTheme } from '../../../ui';
 import { parseWhoisAnswer } from './whois-lookups';
 
 const COPIED_MS = 1400;
@@ -17,6 +17,7 @@ export function AnswerTable({ answer, copies = false }: AnswerTableProps) {
   const { type } = useTheme();
   const t = useT();
   const [copied, copy] = useCopied(COPIED_MS);
+  const room = useFactRoom(84);
   return (
     <View>
       {parseWhoisAnswer(answer).map(({ label, value }, index) => {
@@ -24,8 +25,8 @@ export function AnswerTable({ answer, copies = false }: AnswerTableProps) {
         const style = [styles.row, index > 0 && styles.ruled];
         const texts = (
           <>
-            <Text style={styles.label}>{label ?? '·'}</Text>
-            <Text selectable={!copies} style={styles.value}>
+            <Text style={[type.sectionLabel, room.label]}>{label ?? '·'}</Text>
+            <Text selectable={!copies} style={[styles.value, room.value]}>
               {value}
             </Text>
           </>
@@ -49,8 +50,7 @@ export function AnswerTable({ answer, copies = false }: AnswerTableProps) {
 }
 
 const useStyles = makeStyles(({ colors, type }) => ({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 8 },
+  row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 12, paddingVertical: 8 },
   ruled: { borderTopWidth: 1, borderTopColor: colors.dividerSoft },
-  label: { ...type.sectionLabel, width: 84 },
   value: { ...type.body, flex: 1, minWidth: 0 },
 }));

@@ -1,0 +1,7 @@
+export interface TextScale {
+  /** How many times as large as usual the letters are that the device or the browser shows. */
+  now(): number;
+  watch(onChange: () => void): () => void;
+  /** Whether letters keep their size where a text asks for that (`allowFontScaling`). */
+  readonly sparesTexts: boolean;
+}

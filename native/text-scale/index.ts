@@ -1,0 +1,11 @@
+import { Dimensions, PixelRatio } from 'react-native';
+import type { TextScale } from './api';
+
+export const textScale: TextScale = {
+  now: PixelRatio.getFontScale,
+  watch(onChange) {
+    const subscription = Dimensions.addEventListener('change', onChange);
+    return () => subscription.remove();
+  },
+  sparesTexts: true,
+};

@@ -1,0 +1,73 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { FakeAprsIs } from '../fake-aprs-is';
+import { openBrowser } from './browser';
+import { DesktopHost } from './desktop-host';
+import { MOUSE, setUpStation, towardsFakeServer } from './first-steps';
+import { enlargeLetters } from './large-letters';
+
+const SCREENS = [
+  '/',
+  '/dashboard',
+  '/stations',
+  '/packets',
+  '/services',
+  '/radio',
+  '/settings',
+  '/cw-settings',
+  '/repeat',
+];
+
+test('on a phone, letters or whole pages of twice their size leave nothing outside the window or over each other', async ({
+  onTestFinished,
+}) => {
+  const internet = new FakeAprsIs();
+  const host = new DesktopHost();
+  await internet.start();
+  await host.start(towardsFakeServer(internet));
+  const browser = await openBrowser();
+  onTestFinished(async () => {
+    await browser.close();
+    await host.stop();
+    await internet.stop();
+  });
+  const letters = await browser.newPage({ viewport: { width: 390, height: 844 }, locale: 'de-DE' });
+  await enlargeLetters(letters, 2);
+  // Browsers lay an enlarged page out in a smaller window.
+  const whole = await browser.newPage({ viewport: { width: 195, height: 422 } });
+  await whole.goto(host.address);
+  await setUpStation(whole, MOUSE);
+  await expect.poll(() => internet.logins).toHaveLength(1);
+  internet.say('N2CALL-7>APRS,TCPIP*,qAC,T2FAKE::N1CALL-9 :Are you on the hill?{12');
+  await whole.getByText('Are you on the hill?').waitFor();
+
+  for (const path of [...SCREENS, '/thread/direct%3AN2CALL-7', '/station/N2CALL-7']) {
+    for (const page of [letters, whole]) {
+      await host.open(page, path);
+      await page.getByRole('heading').first().waitFor();
+      await expect.poll(() => faults(page), { message: `${path}, ${page === whole ? 'page' : 'letters'}` }).toEqual([]);
+    }
+  }
+});
+
+/** Controls that reach out of the window where nothing scrolls sideways, and names that run into each other. */
+function faults(page: Page): Promise<readonly string[]> {
+  return page.evaluate(() => {
+    const shown = (selector: string) =>
+      [...document.querySelectorAll<HTMLElement>(selector)].filter((one) => one.checkVisibility());
+    const scrollsSideways = (element: Element | null): boolean =>
+      element !== null &&
+      (/auto|scroll/.test(getComputedStyle(element).overflowX) || scrollsSideways(element.parentElement));
+    const nameOf = (element: HTMLElement) => element.ariaLabel ?? element.textContent;
+    const outside = shown('button, input, textarea, [role=button], [role=switch], [role=radio], [role=tab]').filter(
+      (control) => {
+        const { left, right } = control.getBoundingClientRect();
+        return (left < 0 || right > innerWidth) && !scrollsSideways(control.parentElement);
+      },
+    );
+    const tops = (text: HTMLElement) => text.getBoundingClientRect();
+    const bar = shown('[id^=place-] [dir=auto]');
+    const running = bar.filter((name, index) => index > 0 && tops(name).left < tops(bar[index - 1]!).right - 1);
+    return [...outside, ...running].map(nameOf);
+  });
+}
