@@ -1,4 +1,13 @@
-import { type CSSProperties, type Ref, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type CSSProperties,
+  createContext,
+  type Ref,
+  use,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { View } from 'react-native';
 import { type CustomItemComponentProps, Virtualizer, type VirtualizerHandle } from 'virtua';
 import { GLIDE_MS, type LongListComponent } from './api';
@@ -54,18 +63,20 @@ export const LongList: LongListComponent = ({
       <div ref={scroller} style={SCROLLER}>
         <View style={contentStyle}>
           <View onLayout={({ nativeEvent: { layout } }) => setRowsBegin(layout.y + layout.height)}>{header}</View>
-          <Virtualizer
-            ref={rows}
-            scrollRef={scroller}
-            data={data}
-            startMargin={rowsBegin}
-            itemSize={rowHeight}
-            item={glides ? GlidingItem : undefined}
-            shift={growsAtTop}
-            onScroll={onScroll && tell}
-          >
-            {(item, index) => <Row key={keyOf(item)} item={item} isFirst={index === 0} renderRow={renderRow} />}
-          </Virtualizer>
+          <GlidesContext value={glides}>
+            <Virtualizer
+              ref={rows}
+              scrollRef={scroller}
+              data={data}
+              startMargin={rowsBegin}
+              itemSize={rowHeight}
+              item={GlidingItem}
+              shift={growsAtTop}
+              onScroll={onScroll && tell}
+            >
+              {(item, index) => <Row key={keyOf(item)} item={item} isFirst={index === 0} renderRow={renderRow} />}
+            </Virtualizer>
+          </GlidesContext>
           <View ref={foot}>{footer}</View>
         </View>
       </div>
@@ -73,8 +84,15 @@ export const LongList: LongListComponent = ({
   );
 };
 
+/**
+ * Whether rows glide may change while they are on the screen. Rows of another component would never be measured, and what
+ * isn't measured stays out of sight.
+ */
+const GlidesContext = createContext(false);
+
 /** Sets a row down in its new place and lets it come from the old one, since elements that change their order can't. */
 function GlidingItem({ ref, style, children }: CustomItemComponentProps & { readonly ref?: Ref<HTMLDivElement> }) {
+  const glides = use(GlidesContext);
   const row = useRef<HTMLDivElement>(null);
   const { top, visibility } = style;
   const shown = useRef<typeof top>(undefined);
@@ -82,9 +100,9 @@ function GlidingItem({ ref, style, children }: CustomItemComponentProps & { read
     const from = shown.current;
     // Rows are out of sight until they have been measured.
     shown.current = visibility === 'hidden' ? undefined : top;
-    if (typeof from !== 'number' || typeof top !== 'number' || from === top) return;
+    if (!glides || typeof from !== 'number' || typeof top !== 'number' || from === top) return;
     row.current?.animate({ transform: [`translateY(${from - top}px)`, 'none'] }, GLIDE_MS);
-  }, [top, visibility]);
+  }, [glides, top, visibility]);
   return (
     <div ref={ref} style={style}>
       <div ref={row}>{children}</div>
