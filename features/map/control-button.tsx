@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react';
-
 import { FixedText, fonts, makeStyles, mouseFirst, radius, Touchable } from '../../ui';
 import { CONTROL_SIZE } from './control-columns';
 

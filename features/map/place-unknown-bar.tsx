@@ -1,17 +1,17 @@
 import { Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
-import { makeStyles, useWordsRoom } from '../../ui';
+import { makeStyles, useTightWindow } from '../../ui';
 import { SetPositionButton, useIsPlaceUnknown } from '../location/set-position';
 
 /** Says why a map shows so little: most of what comes in is chosen by where the station is. */
 export function PlaceUnknownBar() {
   const styles = useStyles();
   const t = useT();
-  const room = useWordsRoom(130);
+  const tight = useTightWindow();
   if (!useIsPlaceUnknown()) return null;
   return (
-    <View style={styles.bar}>
-      <Text role="status" style={[styles.text, room]}>
+    <View style={[styles.bar, tight && styles.wrapped]}>
+      <Text role="status" style={styles.text}>
         {t('place.unknown')}
       </Text>
       <SetPositionButton />
@@ -22,7 +22,6 @@ export function PlaceUnknownBar() {
 const useStyles = makeStyles(({ colors, type }) => ({
   bar: {
     flexDirection: 'row',
-    flexWrap: 'wrap',
     alignItems: 'center',
     columnGap: 12,
     rowGap: 6,
@@ -30,5 +29,6 @@ const useStyles = makeStyles(({ colors, type }) => ({
     paddingVertical: 6,
     backgroundColor: colors.brand100,
   },
-  text: { ...type.secondary, color: colors.text },
+  wrapped: { flexWrap: 'wrap' },
+  text: { ...type.secondary, flexShrink: 1, color: colors.text },
 }));

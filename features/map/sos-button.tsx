@@ -1,5 +1,4 @@
 import { router } from 'expo-router';
-
 import { useT } from '../../foundation/i18n-provider';
 import { FixedText, fonts, makeStyles, radius, Touchable } from '../../ui';
 import { CONTROL_SIZE, CONTROLS_BOTTOM } from './control-columns';

@@ -108,6 +108,7 @@ function ChannelLink({ channel, link }: { readonly channel: Channel; readonly li
   const t = useT();
   const { type } = useTheme();
   const shared = useShared();
+  const styles = useStyles();
   const channels = useEngineValue(({ config }) => config.channels);
   const [beaconProblem, setBeaconProblem] = useState<string | null>(null);
   const up = isUp(link);
@@ -125,7 +126,7 @@ function ChannelLink({ channel, link }: { readonly channel: Channel; readonly li
         ) : null}
         {port !== null && <Text style={type.caption}>{t('channel.kissPort.hint', { port })}</Text>}
       </LinkFacts>
-      <View pointerEvents="box-none" style={shared.inlineRow}>
+      <View pointerEvents="box-none" style={[shared.inlineRow, styles.wraps]}>
         <ReconnectButton linkId={link.id} />
         {up && link.canTransmit && <ChannelBeaconButton channelId={channel.id} onProblem={setBeaconProblem} />}
       </View>
@@ -212,13 +213,9 @@ function linkColor({ colors, stateColors }: Theme, link: LinkStatusRow | undefin
 const useStyles = makeStyles(({ colors }) => ({
   under: { ...StyleSheet.absoluteFill, borderRadius: radius.card },
   quiet: { backgroundColor: colors.brand100 },
+  wraps: { flexWrap: 'wrap' },
   head: { flexWrap: 'wrap', justifyContent: 'flex-end' },
-  title: {
-    flexDirection: 'row',
-    flexWrap: 'wrap',
-    alignItems: 'center',
-    columnGap: 8,
-  },
+  title: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8 },
   name: { flex: 1, minWidth: 0 },
   untouched: { pointerEvents: 'none' },
   facts: { gap: 6 },

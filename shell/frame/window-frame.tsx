@@ -4,7 +4,7 @@ import { useWindowDimensions, View } from 'react-native';
 import { useSnapshot } from '../../seam/use-snapshot';
 import { type Frame, FrameContext } from '../../ui/navigation/frame';
 import { paneSection } from '../../ui/navigation/sections';
-import { useSidebarNav } from '../../ui/screen-hooks';
+import { useSidebarNav, useTextScale } from '../../ui/screen-hooks';
 import { makeStyles } from '../../ui/theme';
 import { LIST_PANES } from '../list-panes';
 import { EmergencyBanner } from '../navigation/emergency-banner';
@@ -14,6 +14,8 @@ import { sidebarCollapsed } from './kept-layout';
 import { ListPane, useListPaneWidth } from './list-pane';
 
 const SIDEBAR_WIDTH = 224;
+/** Where letters are enlarged, it grows as far as the names in it need. */
+const WIDEST_SIDEBAR = 280;
 const COLLAPSED_SIDEBAR = 68;
 /** Below this, a whole sidebar would leave too little to the list and the page beside it. */
 const WHOLE_SIDEBAR_FROM = 1024;
@@ -27,7 +29,8 @@ export function WindowFrame({ children }: { readonly children: ReactNode }) {
   const split = useSidebarNav() && !path.startsWith('/onboarding');
   const mayExpand = width >= WHOLE_SIDEBAR_FROM;
   const collapsed = useSnapshot(sidebarCollapsed) || !mayExpand;
-  const sidebar = split ? (collapsed ? COLLAPSED_SIDEBAR : SIDEBAR_WIDTH) : 0;
+  const wholeSidebar = Math.min(WIDEST_SIDEBAR, SIDEBAR_WIDTH * useTextScale());
+  const sidebar = split ? (collapsed ? COLLAPSED_SIDEBAR : wholeSidebar) : 0;
   const room = width - sidebar;
 
   const [current, setCurrent] = useState(() => paneSection(path));

@@ -31,7 +31,11 @@ test('on a phone, letters or whole pages of twice their size leave nothing outsi
     await host.stop();
     await internet.stop();
   });
-  const letters = await browser.newPage({ viewport: { width: 390, height: 844 }, locale: 'de-DE' });
+  const letters = await browser.newPage({
+    viewport: { width: 390, height: 844 },
+    locale: 'de-DE',
+    reducedMotion: 'reduce',
+  });
   await enlargeLetters(letters, 2);
   // Browsers lay an enlarged page out in a smaller window.
   const whole = await browser.newPage({ viewport: { width: 195, height: 422 } });
@@ -39,7 +43,10 @@ test('on a phone, letters or whole pages of twice their size leave nothing outsi
   await setUpStation(whole, MOUSE);
   await expect.poll(() => internet.logins).toHaveLength(1);
   internet.say('N2CALL-7>APRS,TCPIP*,qAC,T2FAKE::N1CALL-9 :Are you on the hill?{12');
-  await whole.getByText('Are you on the hill?').waitFor();
+  await whole.getByText('Are you on the hill?', { exact: true }).waitFor();
+  // Also where the page learns after its first picture that nothing may move.
+  await host.open(letters, '/');
+  await letters.getByText('Are you on the hill?', { exact: true }).waitFor();
 
   for (const path of [...SCREENS, '/thread/direct%3AN2CALL-7', '/station/N2CALL-7']) {
     for (const page of [letters, whole]) {
@@ -66,7 +73,7 @@ function faults(page: Page): Promise<readonly string[]> {
       },
     );
     const tops = (text: HTMLElement) => text.getBoundingClientRect();
-    const bar = shown('[id^=place-] [dir=auto]');
+    const bar = shown('[id^=place-] > [dir=auto]');
     const running = bar.filter((name, index) => index > 0 && tops(name).left < tops(bar[index - 1]!).right - 1);
     return [...outside, ...running].map(nameOf);
   });
