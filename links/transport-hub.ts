@@ -98,6 +98,7 @@ export class TransportHub {
   private readonly seen = new Map<string, SeenFrame>();
   private prunedAt = 0;
   private transmitHold: string | null = null;
+  private isReceivingPaused = false;
 
   private readonly frames = new ListenerSet<[ReceivedFrame]>();
   private readonly provenanceUpdates = new ListenerSet<[ProvenanceUpdate]>();
@@ -128,6 +129,7 @@ export class TransportHub {
     ];
     if (transport.onLinkFrame) leave.push(transport.onLinkFrame((frame, meta) => this.linkFrames.tell(frame, meta)));
     this.links.set(id, { transport, leave });
+    if (this.isReceivingPaused) transport.pauseReceiving?.(true);
   }
 
   /** Forgets the link. Whoever removes one closes it first. */
@@ -163,8 +165,9 @@ export class TransportHub {
     await Promise.allSettled(this.list().map(async (transport) => transport.close()));
   }
 
-  /** Lets all links wait that can, while more has come in than is filed. */
+  /** Lets all links wait that can, also those still to be added, while more has come in than is filed. */
   pauseReceiving(isPaused: boolean): void {
+    this.isReceivingPaused = isPaused;
     for (const transport of this.list()) transport.pauseReceiving?.(isPaused);
   }
 

@@ -52,8 +52,12 @@ export class HeardPackets {
     const { waiting } = this;
     this.waiting = [];
     this.isHurried = false;
-    await this.deps.handle(waiting);
-    this.setFull(this.waiting.length > MOST_WAITING);
+    try {
+      await this.deps.handle(waiting);
+    } finally {
+      // Links that wait bring nothing that would have them go on.
+      this.setFull(this.waiting.length > MOST_WAITING);
+    }
   }
 
   private setFull(isFull: boolean): void {

@@ -158,13 +158,17 @@ test('a message is filed once and every copy of it acknowledged, but not twice w
 });
 
 test('links wait while more is heard than the disk takes, and nothing of it is lost', async () => {
-  const { links, store, messaging, time } = await newStation();
+  const { hub, links, store, messaging, time } = await newStation();
   const paused: boolean[] = [];
   links.is.pauseReceiving = (isPaused) => paused.push(isPaused);
   for (let i = 0; i < 2500; i++) links.is.hear(`N1PEER>APRS,TCPIP*:>status ${i}`, time.now());
   expect(paused).toEqual([true]);
+  // As when the settings of its channel change.
+  hub.remove('is');
+  hub.add(links.is);
+  expect(paused).toEqual([true, true]);
   await messaging.settle();
-  expect(paused).toEqual([true, false]);
+  expect(paused).toEqual([true, true, false]);
   expect(await store.packets.count()).toBe(2500);
 });
 
