@@ -141,7 +141,10 @@ describe('with a server', () => {
   });
 });
 
-test('a name that somebody else logs in with shows by three short verified connections in a row', async () => {
+test.each([
+  ['verified', 'somebody else logs in with the same name'],
+  ['unverified', null],
+])('a server that soon ends each %s login is left alone ever longer: %s', async (login, suspicion) => {
   const time = new DrivenTime();
   const streams: TestLineStream[] = [];
   const createStream = () => {
@@ -150,12 +153,12 @@ test('a name that somebody else logs in with shows by three short verified conne
   };
   const link = new AprsIsTransport('is', createStream, { callsign: 'N1CALL', timing: time, random: () => 0 });
   await link.connect();
-  const logIn = () => streams.at(-1)?.lines.tell('# logresp N1CALL verified, server T2TEST');
+  const logIn = () => streams.at(-1)?.lines.tell(`# logresp N1CALL ${login}, server T2TEST`);
 
   const waits: number[] = [];
   for (let losses = 1; losses <= 4; losses++) {
     logIn();
-    expect(link.duplicateLoginSuspected).toBe(losses > 3);
+    expect(link.duplicateLoginSuspected).toBe(suspicion !== null && losses > 3);
     await time.advance(10_000);
     streams.at(-1)?.closed.tell();
     const [wait = 0] = time.waits;

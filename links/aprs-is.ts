@@ -64,7 +64,8 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
   private own = '';
   private nearby = '';
 
-  private shortVerifiedDrops = 0;
+  /** How many welcomes in a row soon ended. */
+  private shortDrops = 0;
   private suspectedDuplicate = false;
 
   constructor(id: string, createStream: () => LineStream, config: AprsIsConfig) {
@@ -279,11 +280,12 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
   }
 
   protected override linkLost(error?: Error): void {
-    if (this.loginState === 'verified' && this.isProven === false) {
-      this.shortVerifiedDrops++;
+    const isVerified = loginVerified(this.loginState);
+    if (isVerified !== null && this.isProven === false) {
+      this.shortDrops++;
       // The server's welcome began the count anew; one that keeps throwing us out must not be dialled every second.
-      this.attempt = Math.max(this.attempt, this.shortVerifiedDrops - 1);
-      if (this.shortVerifiedDrops >= DUPLICATE_LOGIN_DROPS) this.suspectedDuplicate = true;
+      this.attempt = Math.max(this.attempt, this.shortDrops - 1);
+      if (isVerified && this.shortDrops >= DUPLICATE_LOGIN_DROPS) this.suspectedDuplicate = true;
     }
     super.linkLost(error);
   }
@@ -298,7 +300,7 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
   }
 
   private forgetDrops(): void {
-    this.shortVerifiedDrops = 0;
+    this.shortDrops = 0;
     this.suspectedDuplicate = false;
   }
 
