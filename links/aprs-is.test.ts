@@ -142,9 +142,9 @@ describe('with a server', () => {
 });
 
 test.each([
-  ['verified', 'somebody else logs in with the same name'],
-  ['unverified', null],
-])('a server that soon ends each %s login is left alone ever longer: %s', async (login, suspicion) => {
+  ['verified', true],
+  ['unverified', false],
+])('a server that soon ends each %s login is dialled ever later', async (login, isNamesakeSuspected) => {
   const time = new DrivenTime();
   const streams: TestLineStream[] = [];
   const createStream = () => {
@@ -158,7 +158,7 @@ test.each([
   const waits: number[] = [];
   for (let losses = 1; losses <= 4; losses++) {
     logIn();
-    expect(link.duplicateLoginSuspected).toBe(suspicion !== null && losses > 3);
+    expect(link.duplicateLoginSuspected).toBe(isNamesakeSuspected && losses > 3);
     await time.advance(10_000);
     streams.at(-1)?.closed.tell();
     const [wait = 0] = time.waits;

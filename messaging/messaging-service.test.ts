@@ -172,6 +172,22 @@ test('links wait while more is heard than the disk takes, and nothing of it is l
   expect(await store.packets.count()).toBe(2500);
 });
 
+test('what became of a message while the disk was full is stored as soon as there is room', async () => {
+  const { messaging, store, time, hear } = await newStation();
+  const sentAt = time.now();
+  const saving = vi.spyOn(store.outbound, 'updateDelivery').mockRejectedValue(new Error('database or disk is full'));
+  const { messageIds } = await messaging.send('N1PEER', 'Hello');
+  await time.advance(5000);
+  const { messageId } = messaging.awaitingAck()[0]!;
+  await hear('tnc', `N1PEER>APRS::N0CALL   :ack${messageId}`);
+  saving.mockRestore();
+  await time.advance(60_000);
+  await messaging.tick();
+  await messaging.settle();
+  const stored = { state: 'acked', transmittedAt: sentAt, resolvedAt: sentAt + 5000 };
+  expect(await store.messages.getMessage(messageIds[0]!)).toMatchObject(stored);
+});
+
 test('an acknowledgement waits until its message is safe from a power cut, and the packets behind it do not', async () => {
   const { hear, sent, store, eventsOf } = await newStation();
   let isOnDisk = () => {};

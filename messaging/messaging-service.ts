@@ -3,7 +3,7 @@ import { TaskQueue } from '../foundation/task-queue';
 import type { Clocks } from '../foundation/timing';
 import { ListenerSet, type Unsubscribe } from '../links/listener-set';
 import type { TransportHub } from '../links/transport-hub';
-import type { AprsStore, HandledMark, HeardElsewhere, Message } from '../storage';
+import type { AprsStore, DeliveryUpdate, HandledMark, HeardElsewhere, Message } from '../storage';
 import { AnswerAllowance } from './answer-allowance';
 import { carryProblem } from './carry-problems';
 import type { StopOutcome } from './delivery-status';
@@ -57,6 +57,8 @@ export class MessagingService {
   private readonly listeners = new ListenerSet<[MessagingEvent]>();
   private subscriptions: readonly Unsubscribe[] = [];
   private readonly heard: HeardPackets;
+  /** What has become of messages and is not stored yet, the oldest first. On a full disk it waits for room. */
+  private readonly unsaved: { readonly message: TrackedMessage; readonly update: DeliveryUpdate }[] = [];
 
   constructor({ store, hub, tracker, config, timing, onDirectedQuery = () => {} }: MessagingDeps) {
     const now = () => timing.now();
@@ -181,6 +183,7 @@ export class MessagingService {
 
   /** Sends what is due: further copies, later parts, and what no link has taken yet. */
   tick(): Promise<TickResult> {
+    if (this.unsaved.length > 0) this.write(() => this.saveDeliveries());
     return this.retrier.tick();
   }
 
@@ -240,17 +243,24 @@ export class MessagingService {
   }
 
   private persistDelivery(message: TrackedMessage): void {
-    const { store, tracker, now } = this.context;
-    const { id, state, attempts, transmittedVia, digipeatedVia, resolvedVia } = message;
-    const update = { state, attempts, at: now(), transmittedVia, digipeatedVia, resolvedVia };
-    this.write(async () => {
-      // Another record, or none, means that the user has begun anew with the message or done away with it.
-      if (tracker.get(id) !== message) return;
+    const { state, attempts, transmittedVia, digipeatedVia, resolvedVia } = message;
+    const at = this.context.now();
+    this.unsaved.push({ message, update: { state, attempts, at, transmittedVia, digipeatedVia, resolvedVia } });
+    this.write(() => this.saveDeliveries());
+  }
+
+  private async saveDeliveries(): Promise<void> {
+    const { store, tracker } = this.context;
+    for (let next = this.unsaved[0]; next; next = this.unsaved[0]) {
+      const { message, update } = next;
       try {
-        await store.outbound.updateDelivery(id, update);
+        // Another record, or none, means that the user has begun anew with the message or done away with it.
+        if (tracker.get(message.id) === message) await store.outbound.updateDelivery(message.id, update);
       } catch (error) {
-        reportError(this.context, `persisting delivery state for ${id}`, error);
+        reportError(this.context, `persisting delivery state for ${message.id}`, error);
+        return;
       }
-    });
+      this.unsaved.shift();
+    }
   }
 }

@@ -45,6 +45,7 @@ export {
 export { ensureInstallId } from './install-id';
 export { addDays, dayStart, localDay } from './local-days';
 export type { InboundFiling } from './message-inbound';
+export type { DeliveryUpdate } from './message-outbound';
 export type { IdentityPattern, ListeningGroup, MessageRecipient } from './message-recipient';
 export {
   deviceLabelOf,
