@@ -80,7 +80,7 @@ export function withoutHidden(dots: readonly Dot[]): readonly Dot[] {
   for (let start = 0, end = 0; start < dots.length; start = end) {
     const column = Math.floor(dots[start]!.x);
     let [highest, lowest] = [start, start];
-    for (end = start; end < dots.length && Math.floor(dots[end]!.x) === column; end++) {
+    for (end = start + 1; end < dots.length && Math.floor(dots[end]!.x) === column; end++) {
       if (dots[end]!.y < dots[highest]!.y) highest = end;
       if (dots[end]!.y > dots[lowest]!.y) lowest = end;
     }
