@@ -23,6 +23,8 @@ import type { AprsStore } from '../storage';
 import type { Holdings } from './holdings';
 import type { ChangeOrigin, ConfigurationModule } from './modules';
 
+const SAVE_AGAIN_MS = 60_000;
+
 interface LinkRequest {
   readonly config: AppConfig;
   /** Closes every link first, also those that could stay. */
@@ -36,6 +38,7 @@ export class Configuration implements ConfigurationModule {
   private readonly signatures = new Map<string, string>();
   /** One thing at a time happens to the links; a newer request to build them takes an older one's place. */
   readonly linkQueue: ApplyQueue<LinkRequest, void>;
+  private cancelSaving: () => void = () => {};
 
   constructor(engine: Holdings) {
     this.engine = engine;
@@ -49,7 +52,9 @@ export class Configuration implements ConfigurationModule {
     if (!patch) return;
     const next = patchedConfig(previous, patch);
     this.engine.publishConfig(next);
-    await saveConfig(store.settings, next);
+    const saved = this.save();
+    // A link that was switched off must not go on transmitting because the disk is full.
+    await saved.catch(() => undefined);
 
     if (!fromOtherDevice) this.tellOtherDevices(previous, next);
     this.applyConsents(next, previous);
@@ -69,6 +74,7 @@ export class Configuration implements ConfigurationModule {
     if ('mapCacheMb' in patch) await applyMapCacheSize(next.mapCacheMb).catch(() => undefined);
     if ('beacons' in patch || isNewName) this.restartBeacons({ prompt: !fromOtherDevice });
     this.engine.modules.views.refresh();
+    await saved;
   }
 
   async patchConfig(patch: ConfigPatch, madeFrom: number | null): Promise<boolean> {
@@ -119,6 +125,21 @@ export class Configuration implements ConfigurationModule {
       const moved = await store.repairs.refileDirectThreads();
       if (moved > 0) this.engine.modules.views.refresh();
     });
+  }
+
+  /** What finds no room is saved as soon as there is some. */
+  private async save(): Promise<void> {
+    const { engine } = this;
+    this.cancelSaving();
+    try {
+      await saveConfig(engine.store.settings, engine.config);
+    } catch (error) {
+      this.cancelSaving();
+      this.cancelSaving = engine.after(SAVE_AGAIN_MS, () => {
+        this.save().catch(() => undefined);
+      });
+      throw error;
+    }
   }
 
   private tellOtherDevices(previous: AppConfig, next: AppConfig): void {
