@@ -5,13 +5,7 @@ import { mapOpening, type NavigationState, type RouteParams, tabsCovered } from 
 /** Opens a tab from any screen, and closes what lies over the tabs. */
 export function useOpenTab(): (href: Href) => void {
   const rootState = useRootState();
-  return useCallback(
-    (href) => {
-      if (tabsCovered(rootState())) router.dismissTo(href);
-      else router.navigate(href);
-    },
-    [rootState],
-  );
+  return useCallback((href) => openFrom(tabsCovered(rootState()), href), [rootState]);
 }
 
 /** Opens the map at a place. `leaving` is the screen that the map then leads back to. */
@@ -21,11 +15,21 @@ export function useShowOnMap(): (params: RouteParams, leaving: string) => void {
     (params, leaving) => {
       const opening = mapOpening(rootState(), params, leaving);
       const href = { pathname: '/map', params: opening.params } as const;
-      if (opening.dismiss) router.dismissTo(href);
-      else router.navigate(href);
+      openFrom(opening.dismiss, href);
     },
     [rootState],
   );
+}
+
+/**
+ * In two steps: a browser's history would otherwise get the tab in the place of the one that lay below, and its Back
+ * button would lead out of the app.
+ */
+function openFrom(isCovered: boolean, href: Href): void {
+  if (isCovered) {
+    router.dismissAll();
+    setTimeout(() => router.navigate(href));
+  } else router.navigate(href);
 }
 
 /** Reads which screens are open at the moment of the call. */
