@@ -232,6 +232,8 @@ const useStyles = makeStyles(({ colors, stateColors, shadowLg }) => ({
     borderTopLeftRadius: radius.sheet,
     borderTopRightRadius: radius.sheet,
     overflow: 'hidden',
+    // For sheets without a list that gives way: on an enlarged page, their buttons would stay out of reach.
+    ...({ overflowY: 'auto' } as object),
     ...shadowLg,
   },
   dialog: { alignSelf: 'center', marginVertical: 'auto', paddingTop: 6, borderRadius: radius.sheet, ...shadowLg },

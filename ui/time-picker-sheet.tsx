@@ -147,6 +147,7 @@ function Chip({ label, selected, onPress }: ChipProps) {
 const useStyles = makeStyles(({ colors }) => ({
   header: {
     flexDirection: 'row',
+    flexWrap: 'wrap',
     alignItems: 'center',
     gap: 12,
     paddingHorizontal: 16,

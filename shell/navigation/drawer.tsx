@@ -9,7 +9,7 @@ import { Touchable } from '../../ui/touchable';
 import { sameOrder } from './arranging';
 import { useNavBadges } from './badges';
 import { placeLabel } from './marks';
-import { BAR_SLOTS, NAV_ITEMS, type NavItem } from './places';
+import { BAR_SLOTS, NAV_ITEMS, type NavItem, useRoomForNames } from './places';
 import { useResetOrder } from './save-order';
 import { Tile, TileBody } from './tile';
 import { useArranging } from './use-arranging';
@@ -61,6 +61,7 @@ function Tiles({ onOpen }: { readonly onOpen: (item: NavItem) => void }) {
   const navOrder = useEngineValue(({ config }) => config.navOrder);
   const reset = useResetOrder('more.reset.confirmTitle');
   const badges = useNavBadges();
+  const wholeBar = useRoomForNames();
   const { drawn, lifted, floating, ...arranging } = useArranging('exchange');
 
   return (
@@ -73,7 +74,7 @@ function Tiles({ onOpen }: { readonly onOpen: (item: NavItem) => void }) {
             <View
               key={key}
               style={[
-                styles.slot,
+                wholeBar ? styles.slot : styles.wideSlot,
                 lifted && { transform: [{ translateX: x }, { translateY: y }] },
                 lifted?.key === key && styles.left,
               ]}
@@ -139,6 +140,7 @@ const useStyles = makeStyles(({ colors, shadowSm }) => ({
   introText: { flex: 1, gap: 2 },
   grid: { flexDirection: 'row', flexWrap: 'wrap', marginHorizontal: 8, marginTop: 10 },
   slot: { width: `${100 / BAR_SLOTS}%` },
+  wideSlot: { width: `${200 / BAR_SLOTS}%` },
   left: { opacity: 0.25 },
   floating: { position: 'absolute', zIndex: 1 },
   footer: {

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { useWindowDimensions } from 'react-native';
 import type { NavKey, NavOrder } from '../../config/nav-order';
 import type { MessageKey } from '../../i18n/catalog';
 import {
@@ -39,6 +40,12 @@ export type NavItem = { readonly key: NavKey; readonly label: MessageKey; readon
 
 /** How many places the bar shows, and the drawer in each row. */
 export const BAR_SLOTS = 6;
+const NAMES_FROM = 300;
+
+/** Whether the names of a whole bar fit next to each other. An enlarged page may be too small, and its bar shows icons alone. */
+export function useRoomForNames(): boolean {
+  return useWindowDimensions().width >= NAMES_FROM;
+}
 
 const tab = (key: NavKey, label: MessageKey, route: TabName, icon: Icon): NavItem => ({
   key,

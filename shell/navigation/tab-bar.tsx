@@ -1,7 +1,7 @@
 import { router } from 'expo-router';
 import type { BottomTabBarProps } from 'expo-router/js-tabs';
 import { type ReactNode, useRef, useState } from 'react';
-import { PanResponder, useWindowDimensions, View } from 'react-native';
+import { PanResponder, View } from 'react-native';
 import Animated, { cubicBezier } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { NavKey, NavOrder } from '../../config/nav-order';
@@ -19,7 +19,7 @@ import { MoreMenu } from './drawer';
 import { DrawerHandle } from './drawer-handle';
 import { EmergencyBanner } from './emergency-banner';
 import { Badge, placeLabel } from './marks';
-import { barKeys, NAV_ITEMS, type NavItem } from './places';
+import { barKeys, NAV_ITEMS, type NavItem, useRoomForNames } from './places';
 import { useDrawerHints } from './use-drawer-hints';
 
 interface AprsTabBarProps extends Pick<BottomTabBarProps, 'state' | 'navigation'> {
@@ -32,8 +32,6 @@ interface AprsTabBarProps extends Pick<BottomTabBarProps, 'state' | 'navigation'
 const ICON = 20;
 /** Their names have no room to grow, so icons do, up to the height of the highlight. */
 const LARGEST_ICON = 28;
-/** Six names next to each other need it. A page that is enlarged may be smaller, and shows their icons alone. */
-const NAMES_FROM = 300;
 
 /** The first places of the operator's order, and the way to the drawer with all of them. */
 export function AprsTabBar({ state, navigation, rail, inFront }: AprsTabBarProps) {
@@ -118,7 +116,7 @@ interface SlotsProps {
 function Slots({ rail = false, keys, current, children }: SlotsProps) {
   const styles = useStyles();
   const motion = useMotion();
-  const named = useNames();
+  const named = useRoomForNames();
   const share = `${100 / keys.length}%` as const;
   const along = `${current * 100}%` as const;
   return (
@@ -142,10 +140,6 @@ function Slots({ rail = false, keys, current, children }: SlotsProps) {
       {children}
     </View>
   );
-}
-
-function useNames(): boolean {
-  return useWindowDimensions().width >= NAMES_FROM;
 }
 
 /** A list of tabs may hold nothing else, but the bar has buttons among them. */
@@ -172,7 +166,7 @@ function Place({ item, badge, current, onPress }: PlaceProps) {
   const { colors, type } = useTheme();
   const t = useT();
   const PlaceIcon = item.icon;
-  const named = useNames();
+  const named = useRoomForNames();
   const iconSize = Math.min(LARGEST_ICON, ICON * useTextScale());
   return (
     <Touchable

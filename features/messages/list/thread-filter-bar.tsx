@@ -143,8 +143,15 @@ const useStyles = makeStyles(({ colors, type }) => ({
   filtered: { backgroundColor: colors.brand500 },
   summary: { flexShrink: 1, fontFamily: fonts.bodySemi, fontSize: 12.5 },
   down: { transform: [{ rotate: '90deg' }] },
-  header: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingHorizontal: 18, paddingVertical: 12 },
-  title: { flex: 1 },
+  header: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 18,
+    paddingVertical: 12,
+  },
+  title: { flexGrow: 1 },
   list: { maxHeight: 420, flexGrow: 0 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 13, paddingHorizontal: 18, paddingVertical: 10 },
   box: {
