@@ -22,13 +22,16 @@ export type Clocks = Pick<Timing, 'now' | 'uptime'>;
 /** What `setTimeout` gave: a number on a page, an object in Node.js. Only `clearTimeout` looks inside. */
 export type TimerHandle = unknown;
 
+/** Some 25 days. Platforms take a longer wait for none at all, and whoever then waits again would do so without end. */
+const LONGEST_WAIT_MS = 2 ** 31 - 1;
+
 const clock = new TimeOfDay({ now: () => Date.now(), uptime });
 
 export const systemTiming: Timing = {
   now: timeOfDay,
   uptime,
   remember: (time) => clock.remember(time),
-  setTimeout: (run, ms) => setTimeout(run, ms),
+  setTimeout: (run, ms) => setTimeout(run, Math.min(ms, LONGEST_WAIT_MS)),
   clearTimeout: (handle) => clearTimeout(handle as ReturnType<typeof setTimeout>),
 };
 
