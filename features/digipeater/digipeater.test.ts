@@ -1,13 +1,18 @@
 import { expect, test } from 'vitest';
-import { DEFAULT_DIGIPEATER, type DigipeaterSettings, presetRules } from '../../config/digipeater-settings';
+import type { AppConfig } from '../../config/app-config';
+import { blankRule, DEFAULT_DIGIPEATER, type DigipeaterSettings, presetRules } from '../../config/digipeater-settings';
+import { defaultChannel } from '../../links/channel';
 import { type DrivenStation, RADIO_CHANNEL, until } from '../../test/driven-station';
 import { startConnectedStation } from '../../test/start-station';
 import { Digipeater } from './digipeater';
 
-function startDigipeater(settings: Partial<DigipeaterSettings>): Promise<DrivenStation> {
+function startDigipeater(
+  settings: Partial<DigipeaterSettings>,
+  config: Partial<AppConfig> = {},
+): Promise<DrivenStation> {
   return startConnectedStation({
     features: { gateways: { igate: null, digipeater: (deps) => new Digipeater(deps), kissServer: null } },
-    config: { digipeater: { ...DEFAULT_DIGIPEATER, enabled: true, ...settings } },
+    config: { digipeater: { ...DEFAULT_DIGIPEATER, enabled: true, ...settings }, ...config },
   });
 }
 
@@ -60,4 +65,13 @@ test('a packet is repeated once and for whom the operator says, and no burst fil
   await station.shown();
   expect(radio.packets).toHaveLength(20);
   expect(station.app.digipeater.counters).toMatchObject({ repeated: 20, limited: 6 });
+});
+
+test('a radio that hangs keeps no packet from the others', async () => {
+  const radios = [RADIO_CHANNEL, 'uhf'].map((id) => ({ ...defaultChannel('network', { enabled: true }), id }));
+  const rule = { ...blankRule('both'), toChannelIds: [RADIO_CHANNEL, 'uhf'] };
+  const station = await startDigipeater({ rules: [rule] }, { channels: radios });
+  station.engine.holdings.hub!.get(RADIO_CHANNEL)!.send = () => new Promise(() => {});
+  await station.hearOnAir('Q1ABC>APRS,WIDE1-1:>hello');
+  await until(() => station.radio.packets.length === 1);
 });

@@ -151,7 +151,7 @@ export class Digipeater implements GatewayRuntime<DigipeaterSettings> {
   }
 
   private async transmit(repeat: HeldRepeat): Promise<void> {
-    for (const channelId of repeat.toChannelIds) await this.transmitOn(channelId, repeat);
+    await Promise.all(repeat.toChannelIds.map((channelId) => this.transmitOn(channelId, repeat)));
   }
 
   private async transmitOn(channelId: string, { original, receivedAt, frame }: HeldRepeat): Promise<void> {

@@ -109,6 +109,16 @@ test('of what a program sends without end, no more waits than the radio can send
   await until(() => (station.app.kissServer.clients[0]?.refused ?? 0) > 0);
 });
 
+test('a radio that hangs holds up what a program sends on other channels for a minute, not for good', async () => {
+  const station = await startServer();
+  const { tnc } = await connectProgram(station);
+  station.engine.holdings.hub!.get(RADIO_CHANNEL)!.send = () => new Promise(() => {});
+  for (const text of ['first', 'second']) await tnc.send(frameOf(`Q0OWN>APRS:>${text}`));
+  await until(() => station.internet.packets.length === 1);
+  await station.time.advance(60_000);
+  await until(() => station.internet.packets.length === 2);
+});
+
 test('a channel that leads to the station’s own port does not keep the radio transmitting', async () => {
   const station = await startServer();
   const { tnc } = await connectProgram(station);

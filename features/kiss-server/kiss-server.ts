@@ -305,7 +305,7 @@ export class KissServer implements GatewayRuntime<KissServerSettings> {
     if (!this.options?.config.transmit) return refused('listen-only');
     if (transmitCallsignBlock(source)) return refused('callsign');
     if (links.length === 0) return refused(without);
-    const taken = await Promise.all(links.map((link) => isTaken(sendOn(link))));
+    const taken = await Promise.all(links.map((link) => isTaken(this.deps.hub.inTime(sendOn(link)))));
     const via = links.filter((_, place) => taken[place]);
     return via.length > 0 ? { kind: 'sent', via } : refused('failed');
   }
