@@ -75,6 +75,7 @@ test.each<[options: PacketListOptions, ids: number[]]>([
   [{ source: 'q0abc-7' }, [2]],
   [{ source: 'Q0ABC-B' }, [3]],
   [{ source: 'Q0ABC-B', since: Number.NaN }, []],
+  [{ source: 'Q0ABC-B', since: -1 }, [3]],
   [{ type: 'status' }, [3, 1]],
   [{ rawContains: '50%_' }, [1]],
   [{ rawContains: 'battery', limit: 1 }, [3]],

@@ -360,7 +360,7 @@ export class PacketLog {
         'SELECT received_at FROM packets WHERE received_at <= ? ORDER BY received_at DESC LIMIT 1 OFFSET ?',
         [until, PACKETS_PER_STEP],
       );
-      const from = Math.max(since, numberOf(next?.received_at));
+      const from = next ? Math.max(since, numberOf(next.received_at)) : since;
       found.push(...(await this.newest({ ...options, since: from, until }, count - found.length)));
       // Also when `since` is no number at all.
       if (!(from > since) || found.length >= count) return found;
