@@ -81,19 +81,11 @@ export function createTcpByteStream(
 /** A connection read line by line, one character per byte. */
 export function createTcpLineStream(bytes: ByteStream, note: StreamNote = () => {}): LineStream {
   const lines = new ListenerSet<[string]>();
-  let isEndless = false;
-  let isDropped = false;
   const splitter = new LineSplitter(LONGEST_LINE, () => {
-    isDropped = true;
+    note('W', `dropped a line that had no end after ${LONGEST_LINE} bytes`);
   });
   bytes.onData((data) => {
-    const received = splitter.push(bytesToLatin1(data));
-    if (received.length > 0) isEndless = false;
-    // Noted once, in however many pieces such a line comes.
-    if (isDropped && !isEndless) note('W', `dropped a line that had no end after ${LONGEST_LINE} bytes`);
-    isEndless ||= isDropped;
-    isDropped = false;
-    for (const line of received) lines.tell(line);
+    for (const line of splitter.push(bytesToLatin1(data))) lines.tell(line);
   });
   return {
     open: () => bytes.open(),
