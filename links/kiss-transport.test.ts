@@ -217,8 +217,9 @@ test('connecting twice opens one stream, and a closed link ignores one that open
   expect(streams[0]?.isOpen).toBe(false);
 });
 
-test('a TNC that never lets go of its port holds up nobody who works on the links', async () => {
-  const link = linkWith({}, { close: () => new Promise(() => {}) });
+test('a TNC that takes nothing, or never lets go of its port, holds up nobody who works on the links', async () => {
+  const never = () => new Promise<void>(() => {});
+  const link = linkWith({ tncConfig: { txDelay: 30 } }, { write: never, close: never });
   await link.connect();
   const closing = link.close();
   await time.advance(10_000);

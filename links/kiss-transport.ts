@@ -195,7 +195,8 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
       if (isWanted) this.scheduleReconnect();
     });
     await this.dialing;
-    if (this.stream !== null && this.state === 'connected') await this.greetTnc(this.stream);
+    // Not waited for: a TNC that takes nothing would hold up whoever has just dialled it, and wants to do so again.
+    if (this.stream !== null && this.state === 'connected') void this.greetTnc(this.stream);
   }
 
   protected listenTo(stream: ByteStream): Unsubscribe {

@@ -3,6 +3,7 @@ import { KissCommand } from '../core';
 import { createApplyQueue } from '../foundation/apply-queue';
 import { readLinkJournal } from '../foundation/link-journal';
 import { tcpCommands } from '../host/commands/tcp';
+import { settled } from '../test/driven-time';
 import { FakeAprsIs } from '../test/fake-aprs-is';
 import { FakeKissTnc } from '../test/fake-kiss-tnc';
 import { frameOf } from '../test/frame-of';
@@ -154,6 +155,7 @@ test.each<[name: string, writes: number]>([
   const channel = defaultChannel('ble', { bleAddress: 'AA', bleName });
   const link = buildLink(channel, { callsign: 'N1CALL', usbDtrByDevice: {} }, streams);
   await link?.connect();
+  await settled();
   expect(written).toHaveLength(writes);
   await link?.close();
 });
