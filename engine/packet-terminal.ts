@@ -5,9 +5,12 @@ import type {
   PacketTerminalDeps,
 } from '../features/packet-terminal/packet-terminal-runtime';
 import { noteApp } from '../foundation/app-log';
+import { asError } from '../foundation/as-error';
 import { TaskQueue } from '../foundation/task-queue';
 import type { AprsStore, PacketLine } from '../storage';
 import type { Holdings } from './holdings';
+
+const SAVE_AGAIN_MS = 60_000;
 
 /** Runs the connected-mode sessions, files what is said in them and tells of calls. Answers how to end that. */
 export function runPacketTerminal(engine: Holdings, hold: (runtime: PacketTerminal | null) => void): () => void {
@@ -68,7 +71,7 @@ function chatFiling(engine: Holdings): PacketTerminalDeps['chat'] {
   const { modules } = engine;
   const writes = new TaskQueue();
   const file = (step: string, write: (store: AprsStore) => Promise<unknown>) => {
-    engine.detach(`packet.${step}`, () => writes.run(() => write(engine.store)));
+    engine.detach(`packet.${step}`, () => writes.run(() => storeAtLast(engine, write)));
   };
 
   file('unfinished', async ({ packetSessions }) => {
@@ -105,6 +108,23 @@ function chatFiling(engine: Holdings): PacketTerminalDeps['chat'] {
         modules.views.refresh();
       }),
   };
+}
+
+/** The other station knows that its line has arrived and won't send it again, so it waits here until there is room. */
+async function storeAtLast(engine: Holdings, write: (store: AprsStore) => Promise<unknown>): Promise<void> {
+  for (let isFirst = true; ; isFirst = false) {
+    try {
+      await write(engine.store);
+      return;
+    } catch (error) {
+      if (engine.stopped.aborted) throw error;
+      if (isFirst)
+        noteApp('packet', `a chat line could not be stored, next try in a minute: ${asError(error).message}`);
+      await new Promise<void>((resolve) => {
+        engine.after(SAVE_AGAIN_MS, resolve);
+      });
+    }
+  }
 }
 
 function storedLine({ id, remote, local, text, at }: PacketChatLine): PacketLine {

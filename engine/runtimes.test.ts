@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { parseCallsign } from '../core';
 import type { GatewayRuntime } from '../features/igate/gateway-links';
 import { PACKET_TERMINAL } from '../features/packet-terminal/packet-terminal-feature';
@@ -117,10 +117,15 @@ test('a packet call is announced while nobody looks, and what is said in it is f
   const line = { id: terminal.newId(), remote, local, text: 'hello there', at: station.time.now() };
   terminal.chat.received(line);
   terminal.chat.received(line);
+  await until(() => posted.length === 3);
   const answer = { ...line, id: terminal.newId(), text: 'hello' };
+  // The disk is full, for a while.
+  const { packetSessions } = station.engine.holdings.store;
+  const storing = vi.spyOn(packetSessions, 'recordPacketOutbound').mockRejectedValueOnce(new Error('disk is full'));
   terminal.chat.sent(answer);
   terminal.chat.resolved(answer.id, 'acked', station.time.now());
-  await until(() => posted.length === 3);
+  await until(() => storing.mock.calls.length === 1);
+  await station.time.advance(60_000);
   await station.shown();
   expect(posted).toEqual(['call 1', 'over 1', 'hello there']);
   expect(await station.app.messagesFor('packet:Q1ABC')).toMatchObject([
