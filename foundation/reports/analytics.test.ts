@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -103,6 +103,8 @@ test('what waits is sent in order and once, though more comes in meanwhile than 
   await vi.waitFor(() => expect(actions().at(-1)).toBe('659'));
   const all = Array.from({ length: 660 }, (_, n) => `${n}`);
   expect(actions()).toEqual([...all.slice(0, 50), ...all.slice(60)]);
+  const file = join(data, 'documents', 'analytics-state.json');
+  await vi.waitFor(() => expect(JSON.parse(readFileSync(file, 'utf8')).queue).toEqual([]));
   expect(batches()[0]).toMatchObject({
     v: 1,
     visitorId: expect.stringMatching(/^[0-9a-f]{16}$/),
