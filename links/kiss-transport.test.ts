@@ -149,6 +149,19 @@ test('a radio that hangs gets no packets that it would send long after, until it
   expect(written).toHaveBeenCalledTimes(2);
 });
 
+test.each([
+  ['hears nothing either is dialled anew after five minutes', '', 'reconnecting'],
+  ['still hears others is left to wait for a free channel', 'M0ABC>APRS:>busy here', 'connected'],
+])('a radio that takes no packets and %s', async (_, heard, state) => {
+  const link = linkWith({}, { write: () => new Promise(() => {}) });
+  await link.connect();
+  void link.send(frameOf(OWN));
+  if (heard !== '') streams[0]?.data.tell(kissEncode(frameToAx25(frameOf(heard))));
+  time.sleep(300_001);
+  await expect(link.send(frameOf(OWN))).rejects.toThrow("hasn't taken");
+  expect(link.state).toBe(state);
+});
+
 describe('a lost link', () => {
   test('is dialled again after growing waits, which start anew once it has stayed up', async () => {
     const link = linkWith({});

@@ -69,6 +69,8 @@ const BATTERY_ATTEMPTS = 3;
  * back: long after that, and unwanted.
  */
 const LONGEST_WRITE_MS = 30_000;
+/** On a busy channel a packet may take minutes. A device that hears nothing either for so long has failed. */
+const FAILED_AFTER_MS = 300_000;
 
 /** A link to a radio: a KISS TNC, the audio modem, or a device that speaks lines of text. */
 export class KissTransport extends ReconnectingTransport<ByteStream> {
@@ -102,8 +104,8 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
   private framing: LinkFraming;
   private dialing: Promise<void> | null = null;
   private connectsWaiting = 0;
-  /** Since when a stream has left a packet without an answer. */
-  private writing: { readonly stream: ByteStream; readonly since: number } | null = null;
+  /** Since when a stream has left a packet without an answer, and how much had been received by then. */
+  private writing: { readonly stream: ByteStream; readonly since: number; readonly received: number } | null = null;
   private batteryAskedAt: number | null = null;
   private batteryAttempts = 0;
 
@@ -227,9 +229,15 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
 
   private async write(stream: ByteStream, bytes: Uint8Array): Promise<void> {
     const now = this.timing.uptime();
-    const since = this.writing?.stream === stream ? this.writing.since : now;
-    if (now - since > LONGEST_WRITE_MS) throw new Error(`"${this.id}" hasn't taken the packets before this one.`);
-    this.writing = { stream, since };
+    const unanswered = this.writing?.stream === stream ? this.writing : null;
+    const writing = unanswered ?? { stream, since: now, received: this.bytesReceived };
+    const waited = now - writing.since;
+    if (waited > LONGEST_WRITE_MS) {
+      const error = new Error(`"${this.id}" hasn't taken the packets before this one.`);
+      if (waited > FAILED_AFTER_MS && this.bytesReceived === writing.received) this.linkLost(error);
+      throw error;
+    }
+    this.writing = writing;
     await stream.write(bytes).finally(() => {
       if (this.writing?.stream === stream) this.writing = null;
     });
