@@ -612,6 +612,7 @@ export const messaging: MessageCatalog = {
     'Weitere SSIDs Ihres eigenen Rufzeichens, auf die dieses Gerät auch hört, etwa ein Digipeater oder ein IGate auf einem anderen Gerät. Nachrichten an eine davon kommen in eine eigene Unterhaltung, und eine Antwort von dort trägt dieses Rufzeichen. „Unterhaltungen zusammenführen“ bringt sie stattdessen in die Unterhaltungen Ihrer Station. Dieses Gerät sendet für sie nie Baken, digipeatet und gatet nicht für sie und zeigt sie nicht auf der Karte.',
   'identities.add': 'Rufzeichen hinzufügen',
   'identities.title': 'Anderes Rufzeichen',
+  'identities.gone': 'Dieses Rufzeichen steht nicht mehr in Ihrer Liste.',
   'identities.callsign': 'Rufzeichen',
   'identities.callsign.info':
     'Eine weitere SSID Ihres eigenen Rufzeichens, etwa N0CALL-10, oder N0CALL-* für jede SSID. Dieses Gerät empfängt Nachrichten, die an sie gerichtet sind. Eine Position sendet es für sie nie.',

@@ -592,6 +592,7 @@ export const messaging = {
     'Other SSIDs of your own callsign that this device also listens for, such as a digipeater or an IGate on another box. Messages addressed to one arrive in a conversation of its own, and a reply from there goes out as that callsign. Merge conversations puts them in your station’s conversations instead. They never beacon, digipeat or gate from this device, and they never appear on the map from it.',
   'identities.add': 'Add a callsign',
   'identities.title': 'Other callsign',
+  'identities.gone': 'This callsign is no longer on your list.',
   'identities.callsign': 'Callsign',
   'identities.callsign.info':
     'Another SSID of your own callsign, such as N0CALL-10, or N0CALL-* for every SSID of it. This device receives messages addressed to it. It never transmits a position for it.',

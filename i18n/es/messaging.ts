@@ -598,6 +598,7 @@ export const messaging: MessageCatalog = {
     'Otros SSID de su propio indicativo que este dispositivo también escucha, como un digipeater o un IGate en otro aparato. Los mensajes a uno de ellos llegan a una conversación propia, y una respuesta desde ahí sale con ese indicativo. Unir conversaciones los pone en las de su estación. Desde este dispositivo nunca emiten balizas, ni repiten, ni pasan tráfico, y nunca aparecen en el mapa.',
   'identities.add': 'Añadir un indicativo',
   'identities.title': 'Otro indicativo',
+  'identities.gone': 'Este indicativo ya no está en su lista.',
   'identities.callsign': 'Indicativo',
   'identities.callsign.info':
     'Otro SSID de su propio indicativo, como N0CALL-10, o N0CALL-* para todos sus SSID. Este dispositivo recibe los mensajes dirigidos a él. Nunca transmite una posición con él.',

@@ -602,6 +602,7 @@ export const messaging: MessageCatalog = {
     'D’autres SSID de votre indicatif que cet appareil écoute aussi, comme un digipeater ou un IGate sur une autre machine. Les messages adressés à l’un d’eux arrivent dans une conversation à part, et une réponse y part sous cet indicatif. Fusionner les conversations les place plutôt dans celles de votre station. Depuis cet appareil, ils n’émettent pas de balise, ne servent ni de digipeater ni d’IGate, et n’apparaissent jamais sur la carte.',
   'identities.add': 'Ajouter un indicatif',
   'identities.title': 'Autre indicatif',
+  'identities.gone': 'Cet indicatif n’est plus dans votre liste.',
   'identities.callsign': 'Indicatif',
   'identities.callsign.info':
     'Un autre SSID de votre indicatif, comme N0CALL-10, ou N0CALL-* pour tous ses SSID. Cet appareil reçoit les messages qui lui sont adressés. Il n’émet jamais de position pour lui.',

@@ -609,6 +609,7 @@ export const messaging: MessageCatalog = {
     'Altri SSID del Suo nominativo per cui questo dispositivo resta in ascolto, come un digipeater o un IGate su un altro apparecchio. I messaggi per uno di essi arrivano in una conversazione propria, e una risposta da lì parte con quel nominativo. Unisci conversazioni li mette invece nelle conversazioni della Sua stazione. Da questo dispositivo non inviano mai beacon, non ripetono e non fanno da gate, e non appaiono sulla mappa.',
   'identities.add': 'Aggiungi un nominativo',
   'identities.title': 'Altro nominativo',
+  'identities.gone': 'Questo nominativo non è più nell’elenco.',
   'identities.callsign': 'Nominativo',
   'identities.callsign.info':
     'Un altro SSID del Suo nominativo, come N0CALL-10, o N0CALL-* per tutti i suoi SSID. Questo dispositivo riceve i messaggi indirizzati a esso. Non ne trasmette mai la posizione.',

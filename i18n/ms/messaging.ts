@@ -608,6 +608,7 @@ export const messaging: MessageCatalog = {
     'SSID lain bagi callsign anda sendiri yang turut didengar peranti ini, seperti digipeater atau IGate pada peranti lain. Mesej kepada salah satunya tiba dalam perbualannya sendiri, dan balasan dari situ keluar sebagai callsign itu. Dengan Gabungkan perbualan, mesej itu masuk ke perbualan stesen anda. Peranti ini tidak pernah menghantar beacon, mengulang atau menyalurkan paket bagi pihaknya, dan tidak pernah meletakkannya pada peta.',
   'identities.add': 'Tambah callsign',
   'identities.title': 'Callsign lain',
+  'identities.gone': 'Callsign ini tiada lagi dalam senarai anda.',
   'identities.callsign': 'Callsign',
   'identities.callsign.info':
     'SSID lain bagi callsign anda sendiri, seperti N0CALL-10, atau N0CALL-* untuk semua SSID-nya. Peranti ini menerima mesej yang dialamatkan kepadanya. Ia tidak pernah memancarkan kedudukan untuknya.',

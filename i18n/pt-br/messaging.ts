@@ -596,6 +596,7 @@ export const messaging: MessageCatalog = {
     'Outros SSIDs do seu próprio indicativo que este dispositivo também escuta, como um digipeater ou um IGate em outro equipamento. As mensagens endereçadas a um deles chegam em uma conversa própria, e a resposta sai dali com esse indicativo. Juntar conversas as coloca nas conversas da sua estação. A partir deste dispositivo, eles nunca enviam balizas nem funcionam como digipeater ou IGate, e nunca aparecem no mapa por causa dele.',
   'identities.add': 'Adicionar um indicativo',
   'identities.title': 'Outro indicativo',
+  'identities.gone': 'Este indicativo não está mais na sua lista.',
   'identities.callsign': 'Indicativo',
   'identities.callsign.info':
     'Outro SSID do seu próprio indicativo, como N0CALL-10, ou N0CALL-* para todos os SSIDs dele. Este dispositivo recebe as mensagens endereçadas a ele. Nunca transmite posição por ele.',

@@ -595,6 +595,7 @@ export const messaging: MessageCatalog = {
     'Bu cihazın ayrıca dinlediği, kendi çağrı işaretinizin başka SSID’leri; örneğin başka bir cihazdaki digipeater veya IGate. Birine yazılan mesajlar kendi konuşmasına gelir ve oradan verilen yanıt o çağrı işaretiyle gider. Konuşmaları birleştir açıksa bunlar istasyonunuzun konuşmalarına eklenir. Bu cihazdan asla beacon göndermez, digipeat yapmaz, aktarmaz ve haritada görünmezler.',
   'identities.add': 'Çağrı işareti ekle',
   'identities.title': 'Diğer çağrı işareti',
+  'identities.gone': 'Bu çağrı işareti artık listenizde yok.',
   'identities.callsign': 'Çağrı işareti',
   'identities.callsign.info':
     'Kendi çağrı işaretinizin başka bir SSID’si, örneğin N0CALL-10 veya bütün SSID’leri için N0CALL-*. Bu cihaz ona yazılan mesajları alır. Onun için asla konum göndermez.',

@@ -1,6 +1,8 @@
 import { useLocalSearchParams } from 'expo-router';
+import { useState } from 'react';
 import { KeyboardAvoidingView, ScrollView, Text, TextInput, View } from 'react-native';
 import { MAX_EXTRA_IDENTITIES } from '../../../config/identities';
+import { useEngineValue } from '../../../engine/use-engine';
 import { useT } from '../../../foundation/i18n-provider';
 import {
   capitals,
@@ -9,6 +11,7 @@ import {
   GroupBody,
   keepEditing,
   makeStyles,
+  NothingToSet,
   routeParam,
   SettingsGroup,
   SettingsPage,
@@ -25,7 +28,21 @@ const DOCS = 'other-callsigns';
 /** Another callsign that the station answers to: a new one, or one of the list. */
 export function IdentityEditorScreen() {
   const id = routeParam(useLocalSearchParams().id);
-  return <IdentityEditor key={id} callsign={id === NEW || id === '' ? null : id} />;
+  return id === NEW || id === '' ? <IdentityEditor callsign={null} /> : <ListedIdentity key={id} callsign={id} />;
+}
+
+function ListedIdentity({ callsign }: { readonly callsign: string }) {
+  const t = useT();
+  const isListed = useEngineValue(({ config }) => config.extraIdentities.some((entry) => entry.callsign === callsign));
+  // One that is renamed or removed here stays in sight.
+  const [wasListed, setWasListed] = useState(isListed);
+  if (isListed && !wasListed) setWasListed(true);
+  if (wasListed) return <IdentityEditor callsign={callsign} />;
+  return (
+    <SettingsPage title={t('identities.title')}>
+      <NothingToSet why={t('identities.gone')} />
+    </SettingsPage>
+  );
 }
 
 function IdentityEditor({ callsign }: { readonly callsign: string | null }) {
