@@ -239,6 +239,18 @@ test('a beacon that is asked for says why it wasn’t sent', async () => {
   expect(await station.app.beaconNow()).toBe('No transport accepted the beacon');
 });
 
+test('a path that no radio can carry is told of, though APRS-IS takes the beacon', async () => {
+  await startBeaconing({ beacons: [{ ...FIXED_BEACON, path: [...'ABCDEFGHI'] }], beaconing: true });
+  expect(await sentIn(15)).toEqual([]);
+  expect(station.internet.packets).toHaveLength(1);
+  const told = expect.stringMatching(/^Sent, but not everywhere — .*: AX\.25 carries at most 8 repeaters/);
+  expect(running().profiles).toMatchObject([{ beaconCount: 1, problem: told }]);
+  expect(await station.app.beaconNow()).toBeNull();
+  expect(await station.app.beaconNow({ everywhere: true })).toEqual(told);
+  expect(await station.app.activateEmergency('')).toBeNull();
+  expect(running().emergency).toMatchObject({ beaconCount: 1, error: null, missed: told });
+});
+
 test('beaconing that is switched off while a position is being found sends nothing', async () => {
   const phone = new FakeLocation();
   await startBeaconing({ beacons: [GPS_BEACON], beaconing: true }, phone);

@@ -12,7 +12,7 @@ import { beaconFrame, courseAt } from './beacon-frames';
 import { BeaconGps, type BeaconLocation, type BeaconPoint, standingAt } from './beacon-gps';
 import type { BeaconRoute } from './beacon-profile';
 import { activeBeaconProfiles, type BeaconProfile } from './beacon-profile';
-import { describeFailure, sendVia } from './beacon-sending';
+import { describeFailure, describeMissed, sendVia } from './beacon-sending';
 import type { BeaconStatus, RunningBeacon } from './beacon-status';
 import { type BeaconRunState, intervalInForce, profileTrouble, runningStatus, UNSENT } from './beacon-status';
 import { EmergencyBeacon } from './emergency-beacon';
@@ -37,6 +37,8 @@ export interface BeaconNowOptions {
   readonly route?: BeaconRoute;
   /** The id of the only channel to send on. */
   readonly channel?: string;
+  /** Answers also when some link failed to take a beacon that others took. */
+  readonly everywhere?: boolean;
 }
 
 export interface BeaconControllerDeps {
@@ -168,13 +170,15 @@ export class BeaconController {
     if (this.running) this.emitFromLastFix();
   }
 
-  async beaconNow({ route, channel }: BeaconNowOptions = {}): Promise<string | null> {
+  async beaconNow({ route, channel, everywhere }: BeaconNowOptions = {}): Promise<string | null> {
     if (!this.station()) return t('beacon.error.setCallsign');
     const enabled = this.enabledProfiles();
     if (enabled.length === 0) return t('beacon.error.noneEnabled');
     const profiles = enabled.filter(({ sendVia: ids }) => !channel || namesChannel(ids, channel));
     if (profiles.length === 0) return t('beacon.error.channelNotUsed');
-    return this.sendByHand(profiles, { route, channel });
+    const problem = await this.sendByHand(profiles, { route, channel });
+    if (problem !== null || !everywhere) return problem;
+    return profiles.map(({ id }) => this.stateFor(id).missed).find((missed) => missed !== null) ?? null;
   }
 
   async beaconProfileNow(profileId: string, { route }: Pick<BeaconNowOptions, 'route'> = {}): Promise<string | null> {
@@ -337,6 +341,7 @@ export class BeaconController {
     const { count, lastCourse } = this.stateFor(id);
     this.remember(id, {
       error: null,
+      missed: describeMissed(hub, outcome),
       count: count + 1,
       lastBeaconAt: now,
       sentAt,
@@ -356,7 +361,7 @@ export class BeaconController {
   }
 
   private fail(id: string, error: string): false {
-    this.remember(id, { error });
+    this.remember(id, { error, missed: null });
     this.lastError = error;
     return false;
   }

@@ -54,6 +54,11 @@ export function describeFailure(hub: Hub, frame: Frame, route: BeaconRoute, outc
   return routeEmptyMessage(route);
 }
 
+/** Which links failed to take the frame that others took; null where all did. */
+export function describeMissed(hub: Hub, { failures }: BeaconSendOutcome): string | null {
+  return failures.length === 0 ? null : t('beaconSend.notEverywhere', nameFailures(hub, failures));
+}
+
 /** The first failures, for a sentence that has little room, and how many more there are. */
 export function nameFailures(
   hub: Pick<Hub, 'nameOf'>,

@@ -25,6 +25,8 @@ export interface RunningBeacon {
     readonly lastBeaconAt: number | null;
     readonly beaconCount: number;
     readonly error: string | null;
+    /** Which links failed to take the last one, though others did. */
+    readonly missed: string | null;
     /** How far off the place of the last one may be, in metres; null where it was measured or typed. */
     readonly withinMetres: number | null;
   } | null;
@@ -59,9 +61,18 @@ export interface BeaconRunState extends BeaconDecision {
   readonly count: number;
   /** Why the last one didn't go out. */
   readonly error: string | null;
+  /** Which links failed to take the last one, though others did. */
+  readonly missed: string | null;
 }
 
-export const UNSENT: BeaconRunState = { lastBeaconAt: null, sentAt: null, lastCourse: null, count: 0, error: null };
+export const UNSENT: BeaconRunState = {
+  lastBeaconAt: null,
+  sentAt: null,
+  lastCourse: null,
+  count: 0,
+  error: null,
+  missed: null,
+};
 
 interface BeaconHistory {
   readonly uptime: number;
@@ -81,9 +92,9 @@ export function runningStatus(history: BeaconHistory): RunningBeacon {
   const { count: beaconCount, ...called } = emergency;
   const enabled = activeBeaconProfiles(beacons);
   const profiles = beacons.map((profile) => {
-    const { lastBeaconAt, count, error } = stateFor(profile.id);
+    const { lastBeaconAt, count, error, missed } = stateFor(profile.id);
     const { id, name, enabled } = profile;
-    const problem = profileTrouble(profile, config) ?? error;
+    const problem = profileTrouble(profile, config) ?? error ?? missed;
     return { id, name, enabled, lastBeaconAt, beaconCount: count, problem };
   });
   const sentAt = profiles.flatMap(({ lastBeaconAt }) => lastBeaconAt ?? []);

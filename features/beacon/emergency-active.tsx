@@ -128,11 +128,12 @@ function Trouble() {
   const block = useEngineValue(({ config }) => transmitCallsignBlock(config.callsign));
   const isRunning = useEngineValue(({ beacon }) => beacon.kind === 'running');
   const error = useEngineValue(({ beacon }) => (beacon.kind === 'running' ? beacon.emergency?.error : null));
+  const missed = useEngineValue(({ beacon }) => (beacon.kind === 'running' ? beacon.emergency?.missed : null));
   if (block) return <CallsignRefusal block={block} />;
-  if (!error && isRunning) return null;
+  if (!error && !missed && isRunning) return null;
   return (
     <View role="alert" style={shared.errorBlock}>
-      <Text style={shared.errorText}>{error || t('emergency.engineStopped')}</Text>
+      <Text style={shared.errorText}>{error || missed || t('emergency.engineStopped')}</Text>
       {error && <Text style={type.caption}>{t('emergency.stillTrying')}</Text>}
     </View>
   );

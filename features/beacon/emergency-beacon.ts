@@ -6,7 +6,7 @@ import type { BeaconControllerDeps } from './beacon-controller';
 import { allClearFrame, type EmergencySender, emergencyFrame } from './beacon-frames';
 import type { BeaconGps, BeaconPoint } from './beacon-gps';
 import { stationPath } from './beacon-profile';
-import { type BeaconSendOutcome, describeFailure, sendVia } from './beacon-sending';
+import { type BeaconSendOutcome, describeFailure, describeMissed, sendVia } from './beacon-sending';
 import { InFlight } from './in-flight';
 
 interface EmergencyBeaconDeps extends Pick<BeaconControllerDeps, 'hub' | 'config' | 'timing'> {
@@ -18,12 +18,20 @@ export interface EmergencyBeaconState {
   readonly lastBeaconAt: number | null;
   readonly count: number;
   readonly error: string | null;
+  /** Which links failed to take the last one, though others did. */
+  readonly missed: string | null;
   /** How far off the place of the last one may be, where it was guessed. */
   readonly withinMetres: number | null;
 }
 
 const EMERGENCY_MIN_SECONDS = 60;
-const NOTHING_SENT: EmergencyBeaconState = { lastBeaconAt: null, count: 0, error: null, withinMetres: null };
+const NOTHING_SENT: EmergencyBeaconState = {
+  lastBeaconAt: null,
+  count: 0,
+  error: null,
+  missed: null,
+  withinMetres: null,
+};
 
 /** The call for help: sent on every link, again each minute until the operator stands down, then taken back once. */
 export class EmergencyBeacon {
@@ -107,6 +115,7 @@ export class EmergencyBeacon {
       lastBeaconAt: now,
       count: this.state.count + 1,
       error: null,
+      missed: describeMissed(hub, outcome),
       withinMetres: point.withinMetres ?? null,
     };
     this.sentAt = sentAt;

@@ -22,7 +22,7 @@ type Note =
 
 /** Beacons from the map, and says beside the button how that went. */
 export function BeaconControl() {
-  const send = useEngineValue((engine) => engine.beaconNow);
+  const beaconNow = useEngineValue((engine) => engine.beaconNow);
   const held = useBeaconHeld();
   const styles = useStyles();
   const { colors, type } = useTheme();
@@ -52,7 +52,11 @@ export function BeaconControl() {
 
   function press() {
     if (held) setNote({ kind: 'offer', text: held.text });
-    else detached('map.beaconNow', run(send));
+    else
+      detached(
+        'map.beaconNow',
+        run(() => beaconNow({ everywhere: true })),
+      );
   }
 
   return (

@@ -29,7 +29,7 @@ export function useBeaconHeld(): BeaconHeld | null {
     text: t('lease.elsewhere', { holder }),
     async takeOver() {
       await takeOverStation();
-      return beaconNow();
+      return beaconNow({ everywhere: true });
     },
   };
 }
@@ -62,7 +62,7 @@ export function BeaconNowButton() {
     setSending(true);
     setOutcome(null);
     try {
-      const problem = await (held ? held.takeOver() : beaconNow());
+      const problem = await (held ? held.takeOver() : beaconNow({ everywhere: true }));
       setOutcome(problem === null ? { sentAt: timeOfDay() } : { problem });
     } finally {
       setSending(false);

@@ -308,5 +308,6 @@ export const position: MessageCatalog = {
   'beaconSend.isEmpty': 'APRS-IS hat die Bake nicht angenommen — ist es verbunden, bestätigt und auf Senden gestellt?',
   'beaconSend.allEmpty': 'Keine Verbindung hat die Bake angenommen',
   'beaconSend.nothingAccepted': 'Die Bake wurde nirgends angenommen — {named}{more}',
+  'beaconSend.notEverywhere': 'Gesendet, aber nicht überall — {named}{more}',
   'beaconSend.moreFailures': ' (+{count} weitere)',
 };

@@ -297,5 +297,6 @@ export const position = {
   'beaconSend.isEmpty': 'APRS-IS did not accept the beacon — is it connected, verified, and set to transmit?',
   'beaconSend.allEmpty': 'No transport accepted the beacon',
   'beaconSend.nothingAccepted': 'Nothing accepted the beacon — {named}{more}',
+  'beaconSend.notEverywhere': 'Sent, but not everywhere — {named}{more}',
   'beaconSend.moreFailures': ' (+{count} more)',
 } as const;

@@ -303,5 +303,6 @@ export const position: MessageCatalog = {
   'beaconSend.isEmpty': 'APRS-IS no aceptó la baliza — ¿está conectado, verificado y con la transmisión activada?',
   'beaconSend.allEmpty': 'Ningún enlace aceptó la baliza',
   'beaconSend.nothingAccepted': 'Nada aceptó la baliza — {named}{more}',
+  'beaconSend.notEverywhere': 'Enviada, pero no por todos los enlaces — {named}{more}',
   'beaconSend.moreFailures': ' (+{count} más)',
 };

@@ -306,5 +306,6 @@ export const position: MessageCatalog = {
   'beaconSend.isEmpty': 'APRS-IS n’a pas accepté la balise — est-il connecté, vérifié et réglé pour émettre ?',
   'beaconSend.allEmpty': 'Aucune liaison n’a accepté la balise',
   'beaconSend.nothingAccepted': 'Rien n’a accepté la balise — {named}{more}',
+  'beaconSend.notEverywhere': 'Envoyée, mais pas partout — {named}{more}',
   'beaconSend.moreFailures': ' (et {count} de plus)',
 };

@@ -303,5 +303,6 @@ export const position: MessageCatalog = {
   'beaconSend.isEmpty': 'APRS-IS non ha accettato il beacon — è collegato, verificato e impostato per trasmettere?',
   'beaconSend.allEmpty': 'Nessun collegamento ha accettato il beacon',
   'beaconSend.nothingAccepted': 'Il beacon non è stato accettato — {named}{more}',
+  'beaconSend.notEverywhere': 'Inviato, ma non ovunque — {named}{more}',
   'beaconSend.moreFailures': ' (+{count} altri)',
 };

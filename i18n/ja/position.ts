@@ -293,5 +293,6 @@ export const position: MessageCatalog = {
   'beaconSend.isEmpty': 'APRS-IS がビーコンを受け付けませんでした — 接続・ログイン確認・送信の設定は済んでいますか？',
   'beaconSend.allEmpty': 'ビーコンを受け付けた経路がありません',
   'beaconSend.nothingAccepted': 'ビーコンは受け付けられませんでした — {named}{more}',
+  'beaconSend.notEverywhere': '送信しましたが、一部の経路では送れませんでした — {named}{more}',
   'beaconSend.moreFailures': ' （ほか {count} 件）',
 };

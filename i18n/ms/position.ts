@@ -310,5 +310,6 @@ export const position: MessageCatalog = {
     'APRS-IS tidak menerima beacon — adakah ia bersambung, disahkan, dan ditetapkan untuk memancar?',
   'beaconSend.allEmpty': 'Tiada sambungan menerima beacon',
   'beaconSend.nothingAccepted': 'Tiada yang menerima beacon — {named}{more}',
+  'beaconSend.notEverywhere': 'Dihantar, tetapi bukan melalui semua sambungan — {named}{more}',
   'beaconSend.moreFailures': ' (+{count} lagi)',
 };

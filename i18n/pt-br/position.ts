@@ -300,5 +300,6 @@ export const position: MessageCatalog = {
   'beaconSend.isEmpty': 'O APRS-IS não aceitou a baliza — ele está conectado, verificado e com a transmissão ativada?',
   'beaconSend.allEmpty': 'Nenhuma conexão aceitou a baliza',
   'beaconSend.nothingAccepted': 'Nada aceitou a baliza — {named}{more}',
+  'beaconSend.notEverywhere': 'Enviada, mas não por todas as conexões — {named}{more}',
   'beaconSend.moreFailures': ' (+{count} mais)',
 };

@@ -301,5 +301,6 @@ export const position: MessageCatalog = {
   'beaconSend.isEmpty': 'APRS-IS beacon’ı kabul etmedi — bağlı, doğrulanmış ve yayına açık mı?',
   'beaconSend.allEmpty': 'Hiçbir bağlantı beacon’ı kabul etmedi',
   'beaconSend.nothingAccepted': 'Beacon’ı hiçbiri kabul etmedi — {named}{more}',
+  'beaconSend.notEverywhere': 'Gönderildi, ama her bağlantıdan değil — {named}{more}',
   'beaconSend.moreFailures': ' (+{count} tane daha)',
 };
