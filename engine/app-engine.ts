@@ -138,6 +138,8 @@ export interface RetryOffer {
   readonly messageId: string;
   readonly threadId: string;
   readonly peer: string;
+  /** Of the message; of a long one, its first part that failed. */
+  readonly text: string;
 }
 
 interface ReplayState {

@@ -80,17 +80,25 @@ test('a message that nobody answered goes out again when its station is heard', 
 });
 
 test('whether a long message waits for its station is asked once, not for each of its parts', async () => {
-  const station = await startConnectedStation({ config: SHORT_LADDER });
+  const told: string[] = [];
+  const notifications = {
+    ...NO_NOTIFICATIONS,
+    notifyDeliveryFailed: async ({ text }: { readonly text: string }) => void told.push(text),
+  };
+  const station = await startConnectedStation({ config: SHORT_LADDER, surroundings: { notifications } });
   station.front.hostSays(true);
   await station.app.send('Q1ABC', 'one two three four '.repeat(8));
-  while (!station.app.retryOffer) {
+  await station.app.send('Q1ABC', 'five six seven eight '.repeat(8));
+  while (!station.app.retryOffer || told.length === 0) {
     await station.time.advance(5_000);
     await station.shown();
   }
+  expect(station.app.retryOffer.text).toMatch(/^one two/);
   await station.app.answerRetryOffer(true);
   await station.time.advance(120_000);
   await until(() => station.app.heardWatches.length === 3);
-  expect(station.app.retryOffer).toBeNull();
+  await station.shown();
+  expect([told, station.app.retryOffer]).toEqual([[expect.stringMatching(/^five six/)], null]);
 });
 
 test('a long message that isn’t delivered is told of once, and the answer holds for all its parts', async () => {

@@ -2,6 +2,7 @@ import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
 import { notificationReply, replyStation } from '../../messaging/thread-routes';
 import type { Holdings } from '../holdings';
+import { toldTogether } from './heard-watches';
 
 const MESSAGES_READ = 200;
 
@@ -31,13 +32,6 @@ export function answerNotifications(engine: Holdings): void {
       });
     }),
   );
-}
-
-/** The notification of a long message stands for all its parts that failed. */
-async function toldTogether({ store }: Holdings, messageId: string): Promise<readonly string[]> {
-  const groupId = (await store.messages.getMessage(messageId))?.groupId ?? null;
-  const parts = groupId === null ? [] : await store.messages.listGroup(groupId);
-  return [...new Set([messageId, ...parts.filter(({ state }) => state === 'failed').map(({ id }) => id)])];
 }
 
 async function reply(engine: Holdings, threadId: string, typed: string): Promise<void> {

@@ -15,10 +15,12 @@ test('the offer is answered once, by whichever window is first', async () => {
       <RetryOfferPrompt />
     </EngineContext>,
   );
-  const offer = (messageId: string) => engine.show({ retryOffer: { messageId, threadId: 'direct:A', peer: 'Q1ABC' } });
+  const offer = (messageId: string) =>
+    engine.show({ retryOffer: { messageId, threadId: 'direct:A', peer: 'Q1ABC', text: 'call me' } });
   const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })));
 
   await act(async () => offer('first'));
+  screen.getByText(/^“call me”/);
   await press('Retry when heard');
   expect(answerRetryOffer.mock.calls).toEqual([[true]]);
 

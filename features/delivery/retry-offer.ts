@@ -27,11 +27,11 @@ export function RetryOfferPrompt(): null {
   return null;
 }
 
-function askWhetherToWait({ peer }: RetryOffer, gone: AbortSignal): Promise<boolean> {
+function askWhetherToWait({ peer, text }: RetryOffer, gone: AbortSignal): Promise<boolean> {
   return confirmDialog(
     {
       title: t('retryOffer.title', { peer }),
-      body: t('retryOffer.body', { peer }),
+      body: `${t('retryOffer.message', { text })}\n\n${t('retryOffer.body', { peer })}`,
       confirmText: t('retryOffer.accept'),
       cancelText: t('common.notNow'),
       unasked: true,

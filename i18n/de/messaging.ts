@@ -779,6 +779,7 @@ export const messaging: MessageCatalog = {
   'sendStatus.retry': 'WIEDERHOLEN',
   'sendStatus.openInThread': '{name} — diese Nachricht in der Unterhaltung zeigen',
   'retryOffer.title': 'Nicht zugestellt an {peer}',
+  'retryOffer.message': '„{text}“',
   'retryOffer.body':
     'Noch einmal versuchen, sobald {peer} wieder auf Sendung gehört wird? Bis zu drei Versuche in den nächsten zwei Wochen.',
   'retryOffer.accept': 'Wiederholen, wenn gehört',

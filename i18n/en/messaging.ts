@@ -752,6 +752,7 @@ export const messaging = {
   'sendStatus.retry': 'RETRY',
   'sendStatus.openInThread': '{name} — show this message in the conversation',
   'retryOffer.title': 'Not delivered to {peer}',
+  'retryOffer.message': '“{text}”',
   'retryOffer.body': 'Try again when {peer} is next heard on the air? Up to three tries over the next two weeks.',
   'retryOffer.accept': 'Retry when heard',
   'threadFilterBar.show': 'Show',

@@ -762,6 +762,7 @@ export const messaging: MessageCatalog = {
   'sendStatus.retry': 'REINTENTAR',
   'sendStatus.openInThread': '{name} — mostrar este mensaje en la conversación',
   'retryOffer.title': 'No entregado a {peer}',
+  'retryOffer.message': '“{text}”',
   'retryOffer.body':
     '¿Probar de nuevo cuando se vuelva a oír a {peer} en el aire? Hasta tres intentos en las próximas dos semanas.',
   'retryOffer.accept': 'Reintentar al oírla',

@@ -765,6 +765,7 @@ export const messaging: MessageCatalog = {
   'sendStatus.retry': 'RÉESSAYER',
   'sendStatus.openInThread': '{name} — afficher ce message dans la conversation',
   'retryOffer.title': 'Non remis à {peer}',
+  'retryOffer.message': '« {text} »',
   'retryOffer.body':
     'Réessayer quand {peer} sera de nouveau entendu sur l’air ? Trois essais au plus dans les deux prochaines semaines.',
   'retryOffer.accept': 'Réessayer si entendue',

@@ -776,6 +776,7 @@ export const messaging: MessageCatalog = {
   'sendStatus.retry': 'RIPROVA',
   'sendStatus.openInThread': '{name} — mostra questo messaggio nella conversazione',
   'retryOffer.title': 'Non consegnato a {peer}',
+  'retryOffer.message': '“{text}”',
   'retryOffer.body':
     'Riprovare quando {peer} si sentirà di nuovo in aria? Fino a tre tentativi nelle prossime due settimane.',
   'retryOffer.accept': 'Riprova quando si sente',

@@ -751,6 +751,7 @@ export const messaging: MessageCatalog = {
   'sendStatus.retry': '再送',
   'sendStatus.openInThread': '{name} — このメッセージを会話で表示',
   'retryOffer.title': '{peer} に届きませんでした',
+  'retryOffer.message': '「{text}」',
   'retryOffer.body': '次に {peer} の電波を受信したときに再送しますか？今後 2週間で 3 回までです。',
   'retryOffer.accept': '受信したら再送',
   'threadFilterBar.show': '表示',

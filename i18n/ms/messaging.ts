@@ -770,6 +770,7 @@ export const messaging: MessageCatalog = {
   'sendStatus.retry': 'CUBA SEMULA',
   'sendStatus.openInThread': '{name} — tunjukkan mesej ini dalam perbualan',
   'retryOffer.title': 'Tidak sampai kepada {peer}',
+  'retryOffer.message': '“{text}”',
   'retryOffer.body':
     'Cuba lagi apabila {peer} didengar semula di udara? Sehingga tiga cubaan dalam dua minggu akan datang.',
   'retryOffer.accept': 'Cuba apabila didengar',

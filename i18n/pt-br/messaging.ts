@@ -759,6 +759,7 @@ export const messaging: MessageCatalog = {
   'sendStatus.retry': 'TENTAR DE NOVO',
   'sendStatus.openInThread': '{name} — mostrar esta mensagem na conversa',
   'retryOffer.title': 'Não entregue a {peer}',
+  'retryOffer.message': '“{text}”',
   'retryOffer.body': 'Tentar de novo quando {peer} for ouvida no ar? Até três tentativas nas próximas duas semanas.',
   'retryOffer.accept': 'Tentar quando ouvida',
   'threadFilterBar.show': 'Mostrar',

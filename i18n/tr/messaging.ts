@@ -756,6 +756,7 @@ export const messaging: MessageCatalog = {
   'sendStatus.retry': 'YENİDEN DENE',
   'sendStatus.openInThread': '{name} — bu mesajı konuşmada göster',
   'retryOffer.title': '{peer} istasyonuna iletilemedi',
+  'retryOffer.message': '“{text}”',
   'retryOffer.body':
     '{peer} havada yeniden duyulunca tekrar denensin mi? Önümüzdeki iki hafta içinde en fazla üç deneme.',
   'retryOffer.accept': 'Duyulunca dene',
