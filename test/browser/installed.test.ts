@@ -40,8 +40,11 @@ test.runIf(canTry)('an unpacked station needs no Node.js, and goes back from a r
   installed.copyRelease(hanging, { version: '99.0.0' });
   replaceStation(hanging, 'while (true);');
   tryRelease(installed, '99.0.0', 3000);
+  // To tell of it, the page loads anew.
+  const isRenewed = page.waitForEvent('load');
   await host.start(installed.environment);
   expect(failedRelease(installed)).toMatchObject({ version: '99.0.0' });
+  await isRenewed;
   await page.getByRole('button', { name: 'Get started' }).click();
   await page.getByRole('heading', { name: 'How it works' }).waitFor();
 });
