@@ -53,8 +53,10 @@ export class PlainBrowser {
   }
 
   async close(): Promise<void> {
-    this.process?.kill();
-    await once(this.process!, 'exit');
+    const ended = once(this.process!, 'exit');
+    // A kill would leave its helpers, which still write into the profile.
+    void this.call('Browser.close');
+    await ended;
     rmSync(this.profile, { recursive: true, force: true, maxRetries: 5 });
   }
 }
