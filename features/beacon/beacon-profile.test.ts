@@ -75,6 +75,10 @@ test.each([
   expect(beaconCommentText({ ...station, frequency, tone, offsetKhz, comment })).toBe(sent);
 });
 
+test('a comment from elsewhere, longer than can be typed, does not go out whole', () => {
+  expect(beaconCommentText({ ...station, comment: 'é'.repeat(5000) })).toBe('é'.repeat(90));
+});
+
 test('two beacons of one identity: the second is told, and switching one on switches the other off', () => {
   const net = { ...newBeaconProfile([station]), kind: 'object', objectName: 'net ', enabled: true } as const;
   const same = { ...net, id: 'beacon-3', objectName: 'NET' };

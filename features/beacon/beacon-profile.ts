@@ -1,4 +1,12 @@
-import { formatCallsign, ISS_PATH, isIssPath, METRES_PER_FOOT, parseCallsign, parseRfCallsign } from '../../core';
+import {
+  formatCallsign,
+  ISS_PATH,
+  isIssPath,
+  METRES_PER_FOOT,
+  parseCallsign,
+  parseRfCallsign,
+  truncateUtf8,
+} from '../../core';
 import { SITE_ON_AIR } from '../../foundation/build-settings';
 import type { UnitSystem } from '../../foundation/format-measure';
 import type { LatLon } from '../../foundation/great-circle';
@@ -407,9 +415,17 @@ function threeDigits(value: number): string {
   return String(value).padStart(3, '0');
 }
 
+/** In a packet of 256 bytes, an object with its course, altitude and frequency leaves the comment so many. */
+const COMMENT_BYTES = 180;
+
+/** What of a comment goes on the air. */
+export function cutComment(comment: string): string {
+  return truncateUtf8(comment, COMMENT_BYTES);
+}
+
 /** The comment as it is transmitted. */
 export function beaconCommentText(profile: BeaconProfile): string {
-  return `${frequencyCommentPrefix(profile)}${profile.comment}`.trimEnd();
+  return `${frequencyCommentPrefix(profile)}${cutComment(profile.comment)}`.trimEnd();
 }
 
 // Identities: two beacons of one station or one object would contradict each other on the air.

@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import { truncateUtf8 } from '../../core';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import {
@@ -14,15 +13,13 @@ import {
   SymbolPicker,
   symbolLabel,
 } from '../../ui';
-import { isPrimaryBeacon } from './beacon-profile';
+import { cutComment, isPrimaryBeacon } from './beacon-profile';
 import type { BeaconSectionProps } from './beacon-writer';
 import { OverlayField } from './overlay-field';
 import { StationCallsignField } from './station-callsign-field';
 import { FieldStack, StoredField } from './stored-field';
 
 const OBJECT_NAME_LENGTH = 9;
-/** In a packet of 256 bytes, an object with its course, altitude and frequency leaves the comment so many. */
-const COMMENT_BYTES = 180;
 
 /** Whom the beacon speaks for, and how that looks on a map. */
 export function IdentitySection(props: BeaconSectionProps) {
@@ -47,7 +44,7 @@ export function IdentitySection(props: BeaconSectionProps) {
               placeholder={t('beacon.commentPlaceholder')}
               autoCorrect
               onCommit={(typed) => {
-                const comment = truncateUtf8(typed, COMMENT_BYTES);
+                const comment = cutComment(typed);
                 save({ comment });
                 return comment;
               }}
