@@ -14,8 +14,7 @@ import type { GatewayRuntime, RuntimeOptions } from '../igate/gateway-links';
 import { isTaken, transmittable, withNewest } from '../igate/gateway-links';
 import type { TxLimiter } from '../igate/tx-limiter';
 import { digiLimiter, digipeatFrame, matchDigiRule, policyAllowsDigipeat } from './digi-rules';
-import type { DigipeaterState } from './digipeater-state';
-import { type DigiCounters, type DigipeaterEvent, EMPTY_DIGI_COUNTERS } from './digipeater-state';
+import { type DigiCounters, type DigipeaterEvent, type DigipeaterState, EMPTY_DIGI_COUNTERS } from './digipeater-state';
 import { type SourcePattern, sourcesMatch } from './source-patterns';
 import { type HeldRepeat, ViscousQueue } from './viscous-queue';
 

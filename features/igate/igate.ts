@@ -25,8 +25,7 @@ import {
   qConstructFor,
 } from './gating-policy';
 import { HeardList } from './heard-list';
-import type { IgateState } from './igate-state';
-import { EMPTY_COUNTERS, type IgateCounters, type IgateEvent } from './igate-state';
+import { EMPTY_COUNTERS, type IgateCounters, type IgateEvent, type IgateState } from './igate-state';
 import type { RosterEntry } from './roster';
 import { wrapThirdParty } from './third-party';
 import { TxLimiter } from './tx-limiter';

@@ -1,5 +1,8 @@
 import type { Locator, Page } from 'playwright-core';
-import type { FakeAprsIs } from '../fake-aprs-is';
+import { onTestFinished } from 'vitest';
+import { FakeAprsIs } from '../fake-aprs-is';
+import { openBrowser } from './browser';
+import { DesktopHost } from './desktop-host';
 
 /** A way to use a page. */
 export interface Hand {
@@ -27,6 +30,20 @@ export const KEYBOARD: Hand = {
 /** The environment of a host whose way to every APRS-IS server ends at the fake one. */
 export function towardsFakeServer({ port }: FakeAprsIs): Readonly<Record<string, string>> {
   return { FAKE_APRS_IS_PORT: String(port) };
+}
+
+/** A new station, the server that it will reach, and a browser, until the test is over. */
+export async function newStation() {
+  const [internet, host] = [new FakeAprsIs(), new DesktopHost()];
+  await internet.start();
+  await host.start(towardsFakeServer(internet));
+  const browser = await openBrowser();
+  onTestFinished(async () => {
+    await browser.close();
+    await host.stop();
+    await internet.stop();
+  });
+  return { internet, host, browser };
 }
 
 /** Walks through the introduction as N1CALL-9 in Frankfurt, who has no radio yet. */

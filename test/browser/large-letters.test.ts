@@ -1,9 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { FakeAprsIs } from '../fake-aprs-is';
-import { openBrowser } from './browser';
-import { DesktopHost } from './desktop-host';
-import { MOUSE, setUpStation, towardsFakeServer } from './first-steps';
+import { MOUSE, newStation, setUpStation } from './first-steps';
 import { enlargeLetters } from './large-letters';
 
 const SCREENS = [
@@ -18,19 +15,8 @@ const SCREENS = [
   '/repeat',
 ];
 
-test('on a phone, letters or whole pages of twice their size leave nothing outside the window or over each other', async ({
-  onTestFinished,
-}) => {
-  const internet = new FakeAprsIs();
-  const host = new DesktopHost();
-  await internet.start();
-  await host.start(towardsFakeServer(internet));
-  const browser = await openBrowser();
-  onTestFinished(async () => {
-    await browser.close();
-    await host.stop();
-    await internet.stop();
-  });
+test('on a phone, letters or whole pages of twice their size leave nothing outside the window or over each other', async () => {
+  const { internet, host, browser } = await newStation();
   const letters = await browser.newPage({
     viewport: { width: 390, height: 844 },
     locale: 'de-DE',

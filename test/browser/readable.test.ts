@@ -3,10 +3,7 @@ import { createRequire } from 'node:module';
 import type { AxeResults, NodeResult, RunOptions } from 'axe-core';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { FakeAprsIs } from '../fake-aprs-is';
-import { openBrowser } from './browser';
-import { DesktopHost } from './desktop-host';
-import { type Hand, MOUSE, setUpStation, towardsFakeServer } from './first-steps';
+import { type Hand, MOUSE, newStation, setUpStation } from './first-steps';
 
 declare global {
   var axe: { run(options: RunOptions): Promise<AxeResults> };
@@ -15,17 +12,8 @@ declare global {
 const PHONE = { width: 390, height: 844 };
 const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
 
-test('whoever sees little or nothing can walk the main road, by day and by night', async ({ onTestFinished }) => {
-  const internet = new FakeAprsIs();
-  const host = new DesktopHost();
-  await internet.start();
-  await host.start(towardsFakeServer(internet));
-  const browser = await openBrowser();
-  onTestFinished(async () => {
-    await browser.close();
-    await host.stop();
-    await internet.stop();
-  });
+test('whoever sees little or nothing can walk the main road, by day and by night', async () => {
+  const { internet, host, browser } = await newStation();
   const page = await browser.newPage({ viewport: PHONE });
   const lookFirst: Hand = {
     reach: MOUSE.reach,
