@@ -1,4 +1,7 @@
+import { read } from 'node:fs';
 import { promisify } from 'node:util';
+import { WindowsPortBinding } from '@serialport/bindings-cpp';
+import { unixRead } from '@serialport/bindings-cpp/dist/unix-read.js';
 import { SerialPort } from 'serialport';
 import { bytesToBase64 } from '../../foundation/base64';
 import { type CommandGroup, type EmitEvent, forStation, forWindows } from '../command';
@@ -58,7 +61,30 @@ export async function openSerialPort(path: string, baudRate: number): Promise<Se
   port.on('error', () => {
     // Told to whoever wrote; a port that is of no use any more closes by itself.
   });
+  noticeUnplugging(port);
   return port;
+}
+
+const readFile = promisify(read);
+
+/**
+ * A device that is pulled out while it talks leaves an empty file behind, which the library would read for ever.
+ * An error makes it close the port.
+ */
+function noticeUnplugging({ port: binding }: SerialPort): void {
+  if (!binding || binding instanceof WindowsPortBinding) return;
+  binding.read = (buffer: Buffer, offset: number, length: number) =>
+    unixRead({
+      binding,
+      buffer,
+      offset,
+      length,
+      async fsReadAsync(...args: Parameters<typeof readFile>) {
+        const result = await readFile(...args);
+        if (result.bytesRead === 0) throw Object.assign(new Error('The device is gone.'), { code: 'ENXIO' });
+        return result;
+      },
+    });
 }
 
 function notAllowed(path: string): string {
