@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { parseCallsign } from '../core';
 import { hearMessage, openTestStore } from '../test/test-store';
 import type { AprsStore } from './aprs-store';
-import { MOST_UNREAD_THREADS } from './stranger-threads';
+import { MOST_UNREAD_MESSAGES, MOST_UNREAD_THREADS } from './stranger-threads';
 
 const HOUR = 3_600_000;
 const NOW = Date.UTC(2031, 3, 9, 12);
@@ -18,6 +18,7 @@ const hear = (from: string, text: string, at = NOW) => hearMessage(store, from, 
 test('what strangers wrote and nobody ever looked at goes after a season, and the oldest of a flood at once', async () => {
   const [old, season] = [NOW - 120 * 24 * HOUR, 90 * 24 * HOUR];
   for (const call of ['Q0GONE', 'Q0READ', 'Q0PAL', 'Q0PIN-7']) await hear(call, 'hello', old);
+  await hearMessage(store, 'Q0CLUB', 'Picnic on Sunday', old, 'BLN1PICNC');
   await store.threads.markThreadRead('direct:Q0READ', old);
   const record = { id: 'out:1', to: parseCallsign('Q0PAL')!, from: parseCallsign('Q0OWN')!, text: 'hi', wireId: '1' };
   await store.outbound.recordOutbound({ ...record, createdAt: NOW });
@@ -26,7 +27,7 @@ test('what strangers wrote and nobody ever looked at goes after a season, and th
   const left = async () => (await store.threads.listThreads({ limit: 9999 })).map(({ peer }) => peer);
 
   await store.applyRetention({ now: NOW, packetLogDays: null, trackDays: null });
-  expect(await left()).toHaveLength(5);
+  expect(await left()).toHaveLength(6);
   await store.applyRetention({ now: NOW, packetLogDays: 1, trackDays: null });
   expect((await left()).sort()).toEqual(['Q0NEW', 'Q0PAL', 'Q0PIN-7', 'Q0READ']);
   expect(await store.messages.listMessages('direct:Q0GONE')).toEqual([]);
@@ -40,4 +41,24 @@ test('what strangers wrote and nobody ever looked at goes after a season, and th
   await store.applyRetention({ now: NOW, packetLogDays: 1, trackDays: null });
   expect(await left()).not.toContain('Q0NEW');
   expect(await left()).toEqual(expect.arrayContaining(['Q0PAL', 'Q0PIN-7', 'Q0READ', `Q${MOST_UNREAD_THREADS}`]));
+});
+
+test('a conversation that nobody looks at keeps the newest unread messages, and all that were read', async () => {
+  const hearBulletin = (text: string, at: number) => hearMessage(store, 'Q0WX', text, at, 'BLN1');
+  await hearBulletin('Read', NOW);
+  await store.threads.markThreadRead('bulletin:general', NOW);
+  await store.db.execute(
+    `WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ?)
+     INSERT INTO messages (id, thread_id, direction, kind, peer_call, peer_ssid, own_call, own_ssid, text, state, created_at)
+     SELECT 'in:' || i, thread_id, direction, kind, peer_call, peer_ssid, own_call, own_ssid, 'Gale ' || i, state, ? + i
+     FROM messages, n`,
+    [MOST_UNREAD_MESSAGES + 700, NOW],
+  );
+  await store.db.execute('UPDATE threads SET unread_count = ?', [MOST_UNREAD_MESSAGES + 700]);
+
+  await store.applyRetention({ now: NOW, packetLogDays: null, trackDays: null });
+  expect(await store.threads.listThreads()).toMatchObject([{ unreadCount: MOST_UNREAD_MESSAGES }]);
+  expect(await store.messages.searchMessages('Read')).toHaveLength(1);
+  expect(await store.messages.searchMessages('Gale 700')).toHaveLength(0);
+  expect(await store.messages.searchMessages('Gale 701')).toHaveLength(1);
 });

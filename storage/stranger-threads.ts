@@ -1,15 +1,22 @@
 import { DAY_MS } from '../foundation/durations';
+import { deleteFirstInBatches } from './batched-deletes';
 import type { SqlDatabase, SqlValue } from './sql';
 import { placeholders, queryNumber, textOf } from './sql-values';
+import { refreshThreadSummary } from './thread-summary';
 
 /** Long enough for who comes back from a journey. */
 const KEEP_MS = 90 * DAY_MS;
 /** The most conversations with something unread, whoever floods the station with callsigns. */
 export const MOST_UNREAD_THREADS = 5000;
+/** The most unread messages of one conversation: bulletins come all day long where nobody looks at them. */
+export const MOST_UNREAD_MESSAGES = 5000;
 const THREADS_PER_PASS = 50;
 
+/** Anybody on the air can begin one: with a callsign, or with a name for a room of bulletins. */
+const FROM_STRANGERS = "kind IN ('direct', 'bulletin') AND unread_count > 0";
+
 /** Nobody has ever opened them, answered, or put them aside, and their station isn't pinned. */
-const UNTOUCHED = `kind = 'direct' AND unread_count > 0 AND muted = 0 AND archived_at IS NULL
+const UNTOUCHED = `${FROM_STRANGERS} AND muted = 0 AND archived_at IS NULL
   AND NOT EXISTS (
     SELECT 1 FROM messages WHERE thread_id = threads.id AND (direction = 'out' OR read_at IS NOT NULL)
   )
@@ -22,8 +29,22 @@ export async function pruneStrangers(
 ): Promise<number> {
   const before = cutoff === null ? 0 : Math.min(cutoff, now - KEEP_MS);
   const old = await deleteOldest(database, 'last_activity_at < ?', [before], Number.POSITIVE_INFINITY);
-  const unread = await queryNumber(database, "SELECT count(*) FROM threads WHERE kind = 'direct' AND unread_count > 0");
-  return old + (await deleteOldest(database, '1', [], unread - MOST_UNREAD_THREADS));
+  const unread = await queryNumber(database, `SELECT count(*) FROM threads WHERE ${FROM_STRANGERS}`);
+  const tooMany = await deleteOldest(database, '1', [], unread - MOST_UNREAD_THREADS);
+  await pruneUnread(database);
+  return old + tooMany;
+}
+
+/** In conversations that go on, the oldest unread messages make room for new ones. */
+async function pruneUnread(database: SqlDatabase): Promise<void> {
+  const full = await database.query('SELECT id FROM threads WHERE unread_count > ?', [MOST_UNREAD_MESSAGES]);
+  for (const id of full.map((row) => textOf(row.id))) {
+    const isUnread = "thread_id = ? AND direction = 'in' AND read_at IS NULL";
+    const unread = await queryNumber(database, `SELECT count(*) FROM messages WHERE ${isUnread}`, [id]);
+    const tooMany = unread - MOST_UNREAD_MESSAGES;
+    await deleteFirstInBatches(database, 'messages', isUnread, [id], 'created_at, rowid', tooMany);
+    await database.transaction((transaction) => refreshThreadSummary(transaction, id));
+  }
 }
 
 async function deleteOldest(
