@@ -288,6 +288,7 @@ export function stateAtStart({ linkLists }: EngineFeatures): EngineState {
     backgroundLinkError: null,
     iosLocation: null,
     sendError: null,
+    missedLinks: new Map(),
     viewFilter: DEFAULT_VIEW_FILTER,
     threadKinds: new Set(DEFAULT_THREAD_KINDS),
     userServices: [],

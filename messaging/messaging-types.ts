@@ -43,6 +43,8 @@ export type MessagingEvent =
       readonly state: 'digipeated' | 'acked' | 'rejected';
       readonly via: DeliveryVia | null;
     }
+  /** Every link has answered for a copy of a message: what those said that didn't take it; null where all did. */
+  | { readonly type: 'taken'; readonly messageId: string; readonly missed: string | null }
   /** A message that still waited is no longer sent. */
   | { readonly type: 'dropped'; readonly messageId: string; readonly to: string; readonly reason: DropReason }
   | {

@@ -42,7 +42,7 @@ export class Transmitter {
 
   /** Sends a frame and counts it as one copy of the message, however many links take it. */
   async sendTracked(id: string, frame: Frame, target: SendTarget, links: readonly string[]): Promise<SendOutcome> {
-    const { hub, tracker } = this.context;
+    const { hub, tracker, emit } = this.context;
     let onSettled!: (outcome: SendOutcome) => void;
     const settled = new Promise<SendOutcome>((resolve) => {
       onSettled = resolve;
@@ -50,7 +50,10 @@ export class Transmitter {
     const first = await hub.send(frame, target, links, { until: 'first', onSettled });
     if (first.accepted.length > 0) {
       tracker.markTransmitted(id, viaOf(hub, first.accepted));
-      settled.then(({ accepted }) => tracker.addTransmittedVia(id, viaOf(hub, accepted)));
+      settled.then((outcome) => {
+        tracker.addTransmittedVia(id, viaOf(hub, outcome.accepted));
+        emit({ type: 'taken', messageId: id, missed: failureText(hub, outcome) || null });
+      });
     }
     return first;
   }

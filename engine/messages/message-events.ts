@@ -6,8 +6,10 @@ import type { Holdings } from '../holdings';
 import { InboundMessages } from './inbound-messages';
 
 type Delivery = Extract<MessagingEvent, { readonly type: 'delivery' }>;
+type Taken = Extract<MessagingEvent, { readonly type: 'taken' }>;
 type Failure = Extract<MessagingEvent, { readonly type: 'error' }>;
 
+/** Of as many messages. */
 const ERRORS_REMEMBERED = 500;
 /** What concerns no message comes back with the next packet, if it isn't over. */
 const TROUBLE_SHOWN_MS = 60_000;
@@ -48,6 +50,9 @@ export class MessageEvents {
         modules.views.deliveryChanged();
         break;
       }
+      case 'taken':
+        this.taken(event);
+        break;
       case 'dropped':
         this.loggedErrors.delete(event.messageId);
         noteApp('message', `${event.messageId} to ${event.to}: no longer sent, ${DROP_REASONS[event.reason]}`);
@@ -97,6 +102,17 @@ export class MessageEvents {
     } else if (state === 'acked' || state === 'rejected') {
       modules.heardWatches.delivered(messageId);
     }
+  }
+
+  private taken({ messageId, missed }: Taken): void {
+    const { missedLinks } = this.engine.state.get();
+    if ((missedLinks.get(messageId) ?? null) === missed) return;
+    const others = [...missedLinks].filter(([id]) => id !== messageId);
+    if (missed !== null) {
+      others.push([messageId, missed]);
+      noteApp('message', `${this.labelOf(messageId)}: not sent everywhere: ${missed}`);
+    }
+    this.engine.publish({ missedLinks: new Map(others.slice(-ERRORS_REMEMBERED)) });
   }
 
   private countSent(via: Delivery['transmittedVia']): void {

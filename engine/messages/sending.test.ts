@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_MESSAGE_GROUPS } from '../../config/message-settings';
+import type { BeaconProfile } from '../../features/beacon/beacon-profile';
 import type { Message } from '../../storage';
 import { type DrivenStation, RADIO_CHANNEL, until } from '../../test/driven-station';
 import { startConnectedStation } from '../../test/start-station';
@@ -61,6 +62,21 @@ test('sending again keeps the number of a message that may still be answered, an
   expect(await sendAgain('rejected', true)).toEqual({ count: 2, sameNumber: false, state: 'transmitted' });
   // Neither has a number.
   expect(await sendAgain('failed', false)).toEqual({ count: 2, sameNumber: true, state: 'transmitted' });
+});
+
+test('a path that no radio can carry is told of at the message that APRS-IS took, until it is sent again with another', async () => {
+  const station = await startConnectedStation({ config: { path: [...'ABCDEFGHI'], beacons: [] } });
+  await station.app.send('Q1ABC', 'need help');
+  const { id, transmittedVia } = (await newest(station, 'direct:Q1ABC'))!;
+  expect(transmittedVia).toBe('is');
+  await until(() => station.app.missedLinks.size > 0);
+  expect(station.app.missedLinks.get(id)).toMatch(/^Radio: AX\.25 carries at most 8 repeaters/);
+
+  const pathThatFits = (beacon: BeaconProfile) => ({ ...beacon, path: ['WIDE1-1'] });
+  await station.app.updateConfig(({ beacons }) => ({ beacons: beacons.map(pathThatFits) }));
+  await station.app.retry(id);
+  await until(() => station.radio.packets.length > 0 && station.app.missedLinks.size === 0);
+  expect(station.radio.packets).toEqual([expect.stringMatching(/,WIDE1-1::Q1ABC {4}:need help\{/)]);
 });
 
 test('restarts use up no attempts of a message that was sent again long after its first time', async () => {

@@ -14,6 +14,7 @@ import { useToneColor } from '../cloud/holder-line';
 import { useRelay } from '../cloud/use-relay';
 import { DeliveryPips } from './delivery-pips';
 import { deliveryStateLabel } from './delivery-texts';
+import { MissedNote } from './missed-note';
 import { REPLY_GRACE_MS, replyWatch, resolvedTime } from './reply-watch';
 import { RetryButton } from './retry-button';
 
@@ -83,6 +84,7 @@ export function SendStatus(props: SendStatusProps) {
         </Text>
         {again && <RetryButton onPress={() => detached('sendStatus.retry', again(message.id))} />}
       </Touchable>
+      <MissedNote messages={[message]} />
       {relay?.line && <Text style={[styles.hint, relayColor]}>{relay.line}</Text>}
       {unanswered && silenceHint ? <Text style={styles.hint}>{silenceHint}</Text> : null}
     </View>

@@ -13,6 +13,7 @@ import { makeStyles, useNow } from '../../ui';
 import { CommandPreview } from '../delivery/command-preview';
 import { DeliveryPips } from '../delivery/delivery-pips';
 import { deliveryStateLabel } from '../delivery/delivery-texts';
+import { MissedNote } from '../delivery/missed-note';
 import { useAnswer } from './use-answer';
 import { WideAction } from './wide-action';
 
@@ -99,10 +100,13 @@ function QueryStatus({ id, at }: Asked) {
   const state = deliveryStateLabel(delivery?.state, t);
   if (!delivery || state === null) return null;
   return (
-    <View style={styles.status}>
-      <DeliveryPips {...delivery} />
-      <Text style={styles.note}>{t('station.query', { state, age: relativeAgePhrase(at, now) })}</Text>
-    </View>
+    <>
+      <View style={styles.status}>
+        <DeliveryPips {...delivery} />
+        <Text style={styles.note}>{t('station.query', { state, age: relativeAgePhrase(at, now) })}</Text>
+      </View>
+      <MissedNote messages={[{ id, state: delivery.state }]} />
+    </>
   );
 }
 

@@ -725,6 +725,7 @@ export const messaging: MessageCatalog = {
   'delivery.state.acked': 'Zugestellt',
   'delivery.state.rejected': 'Abgelehnt',
   'delivery.state.failed': 'Nicht zugestellt',
+  'delivery.missed': 'Nicht überall gesendet — {links}',
   'delivery.stop.acked':
     'Sie haben sie gestoppt, aber sie war schon zugestellt — der Empfänger hat sie bestätigt. Nichts wurde zurückgeholt.',
   'delivery.stop.rejected': 'Sie haben sie gestoppt, aber der Empfänger hatte sie schon bekommen und abgelehnt.',

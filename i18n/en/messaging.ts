@@ -700,6 +700,7 @@ export const messaging = {
   'delivery.state.acked': 'Delivered',
   'delivery.state.rejected': 'Rejected',
   'delivery.state.failed': 'Not delivered',
+  'delivery.missed': 'Not sent everywhere — {links}',
   'delivery.stop.acked':
     'You stopped this, but it had already been delivered — the recipient acknowledged it. Nothing was recalled.',
   'delivery.stop.rejected': 'You stopped this, but the recipient had already received it and refused it.',

@@ -708,6 +708,7 @@ export const messaging: MessageCatalog = {
   'delivery.state.acked': 'Entregado',
   'delivery.state.rejected': 'Rechazado',
   'delivery.state.failed': 'No entregado',
+  'delivery.missed': 'No enviado por todos los enlaces — {links}',
   'delivery.stop.acked':
     'Usted lo detuvo, pero ya se había entregado — el destinatario lo confirmó. No se retiró nada.',
   'delivery.stop.rejected': 'Usted lo detuvo, pero el destinatario ya lo había recibido y rechazado.',

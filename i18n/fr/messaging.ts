@@ -712,6 +712,7 @@ export const messaging: MessageCatalog = {
   'delivery.state.acked': 'Remis',
   'delivery.state.rejected': 'Rejeté',
   'delivery.state.failed': 'Non remis',
+  'delivery.missed': 'Pas envoyé partout — {links}',
   'delivery.stop.acked':
     'Vous l’avez arrêté, mais il était déjà remis — le destinataire l’a acquitté. Rien n’a été rappelé.',
   'delivery.stop.rejected': 'Vous l’avez arrêté, mais le destinataire l’avait déjà reçu et refusé.',

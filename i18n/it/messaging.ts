@@ -719,6 +719,7 @@ export const messaging: MessageCatalog = {
   'delivery.state.acked': 'Consegnato',
   'delivery.state.rejected': 'Rifiutato',
   'delivery.state.failed': 'Non consegnato',
+  'delivery.missed': 'Non inviato ovunque — {links}',
   'delivery.stop.acked':
     'Lo ha fermato, ma era già stato consegnato — il destinatario lo ha confermato. Non è stato richiamato nulla.',
   'delivery.stop.rejected': 'Lo ha fermato, ma il destinatario lo aveva già ricevuto e rifiutato.',

@@ -698,6 +698,7 @@ export const messaging: MessageCatalog = {
   'delivery.state.acked': '送達済み',
   'delivery.state.rejected': '拒否',
   'delivery.state.failed': '未達',
+  'delivery.missed': '一部の経路では送れませんでした — {links}',
   'delivery.stop.acked':
     '中止しましたが、すでに届いており、相手局が受信確認を返しています。取り消されたものはありません。',
   'delivery.stop.rejected': '中止しましたが、相手局はすでに受信し、拒否していました。',

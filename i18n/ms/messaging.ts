@@ -718,6 +718,7 @@ export const messaging: MessageCatalog = {
   'delivery.state.acked': 'Sampai',
   'delivery.state.rejected': 'Ditolak',
   'delivery.state.failed': 'Tidak sampai',
+  'delivery.missed': 'Tidak dihantar melalui semua sambungan — {links}',
   'delivery.stop.acked':
     'Anda menghentikannya, tetapi ia sudah sampai — penerima mengesahkannya. Tiada apa-apa ditarik balik.',
   'delivery.stop.rejected': 'Anda menghentikannya, tetapi penerima sudah menerimanya dan menolaknya.',

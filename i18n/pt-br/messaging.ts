@@ -706,6 +706,7 @@ export const messaging: MessageCatalog = {
   'delivery.state.acked': 'Entregue',
   'delivery.state.rejected': 'Rejeitada',
   'delivery.state.failed': 'Não entregue',
+  'delivery.missed': 'Não enviada por todas as conexões — {links}',
   'delivery.stop.acked':
     'Você parou o envio, mas ela já tinha sido entregue — o destinatário confirmou. Nada foi recolhido.',
   'delivery.stop.rejected': 'Você parou o envio, mas o destinatário já a tinha recebido e recusado.',

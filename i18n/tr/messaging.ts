@@ -703,6 +703,7 @@ export const messaging: MessageCatalog = {
   'delivery.state.acked': 'İletildi',
   'delivery.state.rejected': 'Reddedildi',
   'delivery.state.failed': 'İletilemedi',
+  'delivery.missed': 'Her bağlantıdan gönderilemedi — {links}',
   'delivery.stop.acked': 'Bunu durdurdunuz ama çoktan iletilmişti — alıcı onayladı. Hiçbir şey geri alınmadı.',
   'delivery.stop.rejected': 'Bunu durdurdunuz ama alıcı çoktan almış ve reddetmişti.',
   'delivery.stop.digipeated':

@@ -11,6 +11,7 @@ import { useToneColor } from '../../cloud/holder-line';
 import type { Relay } from '../../cloud/use-relay';
 import { DeliveryPips, pipColor, useDeliveryDetail } from '../../delivery/delivery-pips';
 import { deliveryStateLabel } from '../../delivery/delivery-texts';
+import { MissedNote } from '../../delivery/missed-note';
 import { RetryButton } from '../../delivery/retry-button';
 import { USUAL_ATTEMPTS } from '../detail/message-timeline';
 import { isUnnumbered } from './message-actions';
@@ -84,14 +85,16 @@ export function useStateColor(state: DeliveryState): { readonly color: string } 
   return state === 'queued' || state === 'transmitted' ? null : { color: pipColor(state, stateColors) };
 }
 
-/** What else there is to know about a message that didn't arrive. */
+/** What else there is to know about a message that didn't arrive, or didn't go out everywhere. */
 export function FailureNotes({ message }: { readonly message: Message }) {
   const styles = useStyles();
   const t = useT();
   const watch = useEngineValue(({ heardWatches }) => watchFor(heardWatches, message.id));
-  if (message.state !== 'failed') return null;
+  const missed = <MissedNote messages={[message]} />;
+  if (message.state !== 'failed') return missed;
   return (
     <>
+      {missed}
       {watch && (
         <Text style={styles.note}>
           {t('thread.watch.line', { peer: watch.peer, count: describeWatch(watch, timeOfDay()).triesLeft })}

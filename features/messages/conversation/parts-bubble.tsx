@@ -18,6 +18,7 @@ import {
 } from '../../../ui';
 import { DeliveryPips } from '../../delivery/delivery-pips';
 import { deliveryStateLabel } from '../../delivery/delivery-texts';
+import { MissedNote } from '../../delivery/missed-note';
 import { Bubble } from './bubble';
 import { DeliveryLine, FailureNotes, useDeliveryWord, useRetry, useStateColor } from './delivery-line';
 import { type HeldMenu, useHeldMenu } from './held-menu';
@@ -94,6 +95,7 @@ function SentParts({ item, routeLabel, highlighted, onOpenDetail }: PartsBubbleP
         item.parts.map(({ index, message }) => (
           <PartLine key={message.id} message={message} index={index} total={item.total} onOpenDetail={onOpenDetail} />
         ))}
+      {!opened && !hasProblem && <MissedNote messages={messages} />}
       {sentBy && <Text style={styles.note}>{t('sendStatus.via', { device: sentBy })}</Text>}
       {messages.some(({ via }) => via === 'server') && <Text style={styles.note}>{t('thread.sentElsewhere')}</Text>}
       {menu.wanted && <PartsMenu item={item} menu={menu} />}

@@ -6,7 +6,8 @@ import { useEngineValue } from '../../../engine/use-engine';
 import { noteApp } from '../../../foundation/app-log';
 import { detached } from '../../../foundation/detached';
 import type { FollowingScrollHandle } from '../../../native/following-scroll/api';
-import { LeadHome, makeStyles, routeParam } from '../../../ui';
+import { LeadHome, makeStyles, routeParam, useAnnounce } from '../../../ui';
+import { useMissed } from '../../delivery/missed-note';
 import { Composer } from '../composer/composer';
 import { LongMessagesSheet } from '../composer/send-choices';
 import { useConversationAside } from '../detail/message-aside';
@@ -87,6 +88,7 @@ function ConversationPage({ conversation, isKnown, to, highlight, onMenu }: Conv
   // The record says how much is unread, so it has to be read before the messages are.
   useActiveThread(isKnown ? conversation.id : null);
   useMakersMail(conversation, isKnown);
+  useAnnounce(useMissed((state.messages ?? []).filter(({ direction }) => direction === 'out').slice(-1)));
 
   return (
     <View style={[styles.screen, { paddingTop: insets.top }]}>

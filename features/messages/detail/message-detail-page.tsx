@@ -31,6 +31,7 @@ import {
 import { stationPath } from '../../beacon/beacon-profile';
 import { DeliveryPips, pipColor } from '../../delivery/delivery-pips';
 import { deliveryStateLabel } from '../../delivery/delivery-texts';
+import { MissedNote } from '../../delivery/missed-note';
 import { sentLines } from '../../packets/packet-copies';
 import { LinkedText } from '../conversation/linked-text';
 import { isUnnumbered } from '../conversation/message-actions';
@@ -187,10 +188,13 @@ function Delivery({ message }: { readonly message: Message }) {
   const t = useT();
   const state = message.state ?? 'queued';
   return (
-    <View style={styles.delivery}>
-      <Text style={[type.caption, { color: pipColor(state, stateColors) }]}>{deliveryStateLabel(state, t)}</Text>
-      <DeliveryPips state={state} via={deliverySentVia(message)} unnumbered={isUnnumbered(message)} />
-    </View>
+    <>
+      <View style={styles.delivery}>
+        <Text style={[type.caption, { color: pipColor(state, stateColors) }]}>{deliveryStateLabel(state, t)}</Text>
+        <DeliveryPips state={state} via={deliverySentVia(message)} unnumbered={isUnnumbered(message)} />
+      </View>
+      <MissedNote messages={[message]} />
+    </>
   );
 }
 
