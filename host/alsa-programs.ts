@@ -1,8 +1,8 @@
-import { type ChildProcessWithoutNullStreams, execFile, spawn } from 'node:child_process';
+import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
-import { promisify } from 'node:util';
 import type { DesktopAudioDevice } from '../links/desktop-modem';
+import { outputOf } from './program-output';
 import { SAMPLE_RATE, type SoundSystem } from './sound-system';
 
 const SOUND = ['-t', 'raw', '-f', 'S16_LE', '-c', '1', '-r', `${SAMPLE_RATE}`];
@@ -31,19 +31,19 @@ export const ALSA: SoundSystem = {
 };
 
 /** Their messages are read by program. */
-const environment = () => ({ ...process.env, LC_ALL: 'C' });
+const IN_ENGLISH = { LC_ALL: 'C' };
 
 function run(program: string, ...options: readonly string[]): ChildProcessWithoutNullStreams {
-  return spawn(program, [...SOUND, ...options], { env: environment() });
+  return spawn(program, [...SOUND, ...options], { env: { ...process.env, ...IN_ENGLISH } });
 }
 
 async function listWith(program: string): Promise<readonly DesktopAudioDevice[]> {
-  const listing = await promisify(execFile)(program, ['-l'], { env: environment() }).catch((error: unknown) => {
+  const listing = await outputOf(program, ['-l'], IN_ENGLISH).catch((error: unknown) => {
     if (ALSA.missingPackage() !== null) throw error;
     // Without any sound card it fails.
-    return { stdout: '' };
+    return '';
   });
-  const cards = listing.stdout.matchAll(/^card \d+: (\S+) \[(.*?)\], device (\d+): .*\[(.*?)\]$/gm);
+  const cards = listing.matchAll(/^card \d+: (\S+) \[(.*?)\], device (\d+): .*\[(.*?)\]$/gm);
   // By name: the cards' numbers change with the order in which they are plugged in.
   return [...cards].map(([, card, name, device, part]) => ({
     id: `plughw:CARD=${card},DEV=${device}`,

@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { holdCm108Pin, listCm108Devices } from './cm108';
 
 const folder = mkdtempSync(join(tmpdir(), 'cm108-'));
@@ -16,7 +16,11 @@ writeFileSync(
    exports.devices = () => [${JSON.stringify({ ...ofLibrary, product: 'USB Audio' })}, { vendorId: 1, productId: 2 }];
    exports.HID = class {
      constructor(path) { this.path = path; }
-     write(report) { appendFileSync(this.path, report); }
+     write(report) {
+       // A while without an answer.
+       if (this.path.includes('slow')) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 500);
+       appendFileSync(this.path, report);
+     }
    };`,
 );
 
@@ -40,14 +44,27 @@ test('only sound cards with pins are listed', async () => {
   expect(await listCm108Devices('', library)).toEqual([{ ...ofLibrary, name: 'USB Audio', accessible: true }]);
 });
 
+const [off, on] = ['0000000400', '0000040400'];
+
 test.each([null, library])('a pin that nobody releases is released (library: %s)', async (way) => {
   const card = join(folder, 'card');
   writeFileSync(card, '');
   const reports = () => readFileSync(card).toString('hex');
-  const [off, on] = ['0000000400', '0000040400'];
   const pin = await holdCm108Pin(card, 3, 100, way);
   await pin.set(true);
   expect(reports()).toBe(off + on);
   await vi.waitFor(() => expect(reports()).toBe(off + on + off));
   await expect(pin.set(true)).rejects.toThrow('does not let its pin be set');
+});
+
+test('a card that hangs is given up, and releases its pin when it answers again', async () => {
+  const card = join(folder, 'slow-card');
+  const pin = await holdCm108Pin(card, 3, 60_000, library);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const givenUp = expect(pin.set(true)).rejects.toThrow('does not answer');
+  vi.advanceTimersByTime(15_000);
+  await givenUp;
+  await pin.release();
+  expect(readFileSync(card).toString('hex')).toBe(off + on + off);
 });

@@ -1,10 +1,11 @@
-import { execFile, spawn } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { accessSync, constants, readdirSync, readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
-import { promisify } from 'node:util';
 import { usbAddress } from '../links/usb-devices';
 import type { Cm108Device } from '../native/link-modules/api';
+import { answered } from './answered';
+import { outputOf } from './program-output';
 
 const HIDRAW = '/sys/class/hidraw';
 
@@ -32,8 +33,7 @@ interface HidDevice {
 /** By a program of its own, since the library asks every device for its name. */
 async function devicesBy(library: string): Promise<readonly Cm108Device[]> {
   const list = 'console.log(JSON.stringify(require(process.argv[1]).devices()))';
-  const { stdout } = await promisify(execFile)(process.execPath, ['-e', list, library], { windowsHide: true });
-  const listed: readonly HidDevice[] = JSON.parse(stdout);
+  const listed: readonly HidDevice[] = JSON.parse(await outputOf(process.execPath, ['-e', list, library]));
   // A device with several functions is listed once for each.
   const byPath = new Map(listed.map((device) => [device.path, device]));
   return [...byPath].map(([path = '', { vendorId, productId, product: name = '' }]) => {
@@ -122,10 +122,14 @@ export async function holdCm108Pin(
     // It has ended, which the missing answer tells.
   });
   const answer = async () => {
-    const isDone = await Promise.race([once(keeper.stdout, 'data').then(() => true), ended.then(() => false)]);
+    const told = once(keeper.stdout, 'data').then(() => true);
+    const isDone = await answered(Promise.race([told, ended.then(() => false)]));
     if (!isDone) throw new Error('The sound card does not let its pin be set. Another program may use it.');
   };
-  await answer();
+  await answer().catch((error: unknown) => {
+    keeper.stdin.end();
+    throw error;
+  });
   return {
     async set(isOn) {
       const set = answer();
@@ -133,8 +137,9 @@ export async function holdCm108Pin(
       await set;
     },
     async release() {
+      // One that hangs isn't killed: it releases the pin as soon as its card answers.
       keeper.stdin.end();
-      await ended;
+      await answered(ended);
     },
   };
 }

@@ -1,5 +1,5 @@
-import { type ChildProcessWithoutNullStreams, execFile, spawn } from 'node:child_process';
-import { promisify } from 'node:util';
+import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
+import { outputOf } from './program-output';
 
 /** How the host reaches the receivers behind Garmin's driver for Windows. */
 export interface GarminDriver {
@@ -14,7 +14,7 @@ const DEVICE_CLASS = 'HKLM\\SYSTEM\\CurrentControlSet\\Control\\DeviceClasses\\{
 export const WINDOWS_GARMIN: GarminDriver = {
   async list() {
     try {
-      return pluggedIn((await promisify(execFile)('reg.exe', ['query', DEVICE_CLASS, '/s'])).stdout);
+      return pluggedIn(await outputOf('reg.exe', ['query', DEVICE_CLASS, '/s']));
     } catch {
       // A computer on which there never was one.
       return [];

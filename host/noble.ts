@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { ATT_HEADER_BYTES, USED_SERVICES } from '../links/ble-services';
 import type { GattCharacteristic, GattServices } from '../links/gatt-link';
+import { answered } from './answered';
 import type { ConnectedDevice, HeardDevice, LowEnergy } from './low-energy';
 
 /** What is used of the library. Its own types are there only where it is installed. */
@@ -49,7 +50,6 @@ const STATE_LOOK_MS = 100;
 const JUST_CHANGED_MS = 500;
 /** The state isn't known while macOS asks its user whether the station may use Bluetooth. */
 const ASKING_MS = 20_000;
-const ANSWER_MS = 15_000;
 
 const OBSTACLES: Readonly<Record<string, string>> = {
   poweredOff: 'Bluetooth is switched off.',
@@ -192,12 +192,4 @@ function fullUuid(uuid: string): string {
 
 function withDashes(digits: string): string {
   return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-');
-}
-
-/** The library stays silent when the system refuses something at once, or never comes to an end with it. */
-function answered<T>(step: Promise<T>): Promise<T> {
-  const tooLate = sleep(ANSWER_MS, null, { ref: false }).then(() => {
-    throw new Error('The device does not answer.');
-  });
-  return Promise.race([step, tooLate]);
 }

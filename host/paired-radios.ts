@@ -1,31 +1,25 @@
-import { execFile } from 'node:child_process';
-import { promisify } from 'node:util';
 import { isRecord, parseJson } from '../foundation/json';
 import type { BluetoothRadio } from '../links/desktop-serial';
 import { BlueZ } from './bluez';
+import { outputOf } from './program-output';
 
 const SERIAL_PORT_PROFILE = '00001101-0000-1000-8000-00805f9b34fb';
 const WINDOWS_DEVICES = 'HKLM\\SYSTEM\\CurrentControlSet\\Services\\BTHPORT\\Parameters\\Devices';
-const LONGEST_ANSWER_MS = 10_000;
 
 /** The radios that are paired with this computer, among other devices. None on a computer without Bluetooth. */
 export async function pairedRadios(): Promise<readonly BluetoothRadio[]> {
   try {
     switch (process.platform) {
       case 'darwin':
-        return macRadios(await answerOf('system_profiler', 'SPBluetoothDataType', '-json'));
+        return macRadios(await outputOf('system_profiler', ['SPBluetoothDataType', '-json']));
       case 'win32':
-        return windowsRadios(await answerOf('reg.exe', 'query', WINDOWS_DEVICES, '/s', '/v', 'Name'));
+        return windowsRadios(await outputOf('reg.exe', ['query', WINDOWS_DEVICES, '/s', '/v', 'Name']));
       default:
         return await linuxRadios();
     }
   } catch {
     return [];
   }
-}
-
-async function answerOf(program: string, ...args: readonly string[]): Promise<string> {
-  return (await promisify(execFile)(program, args, { timeout: LONGEST_ANSWER_MS, windowsHide: true })).stdout;
 }
 
 async function linuxRadios(): Promise<readonly BluetoothRadio[]> {

@@ -1,11 +1,11 @@
-import { type ChildProcessWithoutNullStreams, execFile, spawn } from 'node:child_process';
+import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { promisify } from 'node:util';
 import type { DesktopAudioDevice } from '../links/desktop-modem';
+import { outputOf } from './program-output';
 import { DEFAULT_DEVICE, type SoundSystem } from './sound-system';
 
 const PROGRAM = fileURLToPath(new URL('./portaudio-program.mjs', import.meta.url));
@@ -33,8 +33,8 @@ const waiting = new Map<string, WaitingPlayer>();
 export const PORTAUDIO: SoundSystem = {
   missingPackage: () => (libraryPath() === null ? 'PortAudio' : null),
   async list() {
-    const { stdout } = await promisify(execFile)(process.execPath, taskOf('list'), { windowsHide: true });
-    const { inputs, outputs } = JSON.parse(stdout) as Readonly<Record<'inputs' | 'outputs', readonly string[]>>;
+    const output = await outputOf(process.execPath, taskOf('list'));
+    const { inputs, outputs } = JSON.parse(output) as Readonly<Record<'inputs' | 'outputs', readonly string[]>>;
     const deviceOf = (name: string): DesktopAudioDevice => ({ id: name, name });
     return { inputs: inputs.map(deviceOf), outputs: outputs.map(deviceOf) };
   },

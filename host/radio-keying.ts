@@ -1,5 +1,6 @@
 import { chosenPttPort } from '../links/audio-channel';
 import type { Cm108Device } from '../native/link-modules/api';
+import { answered } from './answered';
 import { holdCm108Pin, listCm108Devices } from './cm108';
 import { closeSerialPort, openSerialPort, setSignals } from './commands/serial';
 import { listSerialPorts } from './serial-ports';
@@ -48,14 +49,14 @@ async function keyBySerialLine(choice: KeyingChoice & { readonly kind: 'serial' 
   const listed = chosenPttPort(await listSerialPorts(), vendorId, productId, choice.port);
   if (!listed) throw new Error('The serial port that keys the radio is not connected.');
   const port = await openSerialPort(listed.port, 9600);
-  const key = (isOn: boolean) => setSignals(port, line === 'dtr' && isOn, line === 'rts' && isOn);
+  const key = (isOn: boolean) => answered(setSignals(port, line === 'dtr' && isOn, line === 'rts' && isOn));
   try {
     await key(false);
   } catch (error) {
     await closeSerialPort(port);
     throw error;
   }
-  return { kind: 'serial', key, release: () => closeSerialPort(port) };
+  return { kind: 'serial', key, release: () => answered(closeSerialPort(port)) };
 }
 
 async function findCard(chosen: Omit<Cm108Device, 'name' | 'accessible'>): Promise<Cm108Device> {

@@ -2,13 +2,15 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { listenTo } from './sound-card';
+import { listenTo, play } from './sound-card';
 import { DEFAULT_DEVICE } from './sound-system';
 
-/** In the place of the system's program that records. */
-function recordWith(script: string): void {
+/** In the place of the system's programs that record and play. */
+function soundBy(script: string): void {
   const folder = mkdtempSync(join(tmpdir(), 'sound-'));
-  writeFileSync(join(folder, 'arecord'), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  for (const program of ['arecord', 'aplay']) {
+    writeFileSync(join(folder, program), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  }
   vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
   onTestFinished(() => {
     vi.unstubAllEnvs();
@@ -16,21 +18,41 @@ function recordWith(script: string): void {
   });
 }
 
+/** A program that waits for its driver stays when it is killed, as a part of this one does. */
+function hangBy(script: string): void {
+  soundBy(`sleep 30 &\n${script}`);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+}
+
 const UNHEARD = { onSound: () => {}, onOverrun: () => {}, onEnd: () => {} };
 
 test('a device that hangs is given up, so that the link can open it again', async () => {
-  recordWith('head -c 1920 /dev/zero\nexec sleep 60');
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  onTestFinished(() => void vi.useRealTimers());
+  hangBy('head -c 1920 /dev/zero; exec sleep 30');
   const onEnd = vi.fn();
   await listenTo(DEFAULT_DEVICE, { ...UNHEARD, onEnd });
   vi.advanceTimersByTime(9000);
   expect(onEnd).not.toHaveBeenCalled();
-  vi.advanceTimersByTime(1000);
+  vi.advanceTimersByTime(2000);
   await vi.waitFor(() => expect(onEnd).toHaveBeenCalledOnce());
 });
 
+test('a device that hangs while it plays is not waited for, since a radio is keyed meanwhile', async () => {
+  hangBy('exec cat > /dev/null');
+  const ending = new AbortController();
+  const hasBegun = vi.fn();
+  function* sound() {
+    yield new Int16Array(200_000);
+    hasBegun();
+  }
+  const played = expect(play(DEFAULT_DEVICE, sound(), ending.signal)).rejects.toThrow('enough');
+  await vi.waitFor(() => expect(hasBegun).toHaveBeenCalled());
+  ending.abort(new Error('enough'));
+  vi.advanceTimersByTime(1000);
+  await played;
+});
+
 test('a computer without a sound card says so', async () => {
-  recordWith('echo "arecord: main:831: audio open error: No such file or directory" >&2\nexit 1');
+  soundBy('echo "arecord: main:831: audio open error: No such file or directory" >&2\nexit 1');
   await expect(listenTo(DEFAULT_DEVICE, UNHEARD)).rejects.toThrow('No sound card was found.');
 });

@@ -9,6 +9,8 @@ import { DEFAULT_DEVICE, type SoundSystem, type StandBy } from './sound-system';
 
 /** Even silence is sound. A device that delivers none for so long has hung. */
 const NO_SOUND_MS = 10_000;
+/** A program whose driver hangs can't be ended, and nobody waits for it: a radio may be keyed for its sound. */
+const ENDS_WITHIN_MS = 1000;
 /** A device that can't be used for playing says so by then. */
 export const PLAYS_AFTER_MS = 300;
 
@@ -91,11 +93,12 @@ export async function listenTo(device: DesktopAudioDevice, input: SoundInput): P
 
 function record(device: DesktopAudioDevice): Recording {
   const inputs = new Set<SoundInput>();
+  const ending = new AbortController();
   const recorder = soundSystem().record(device);
-  const ended = endOf(recorder, device, () => {
+  const ended = endOf(recorder, device, ending.signal, () => {
     for (const input of inputs) input.onOverrun();
   });
-  const waitForSound = () => setTimeout(() => recorder.kill('SIGKILL'), NO_SOUND_MS);
+  const waitForSound = () => setTimeout(() => ending.abort(), NO_SOUND_MS);
   let patience = waitForSound();
   let rest: Buffer = Buffer.alloc(0);
   recorder.stdout.on('data', (bytes: Buffer) => {
@@ -126,7 +129,7 @@ function record(device: DesktopAudioDevice): Recording {
     isStopping: false,
     async stop() {
       recording.isStopping = true;
-      recorder.kill('SIGKILL');
+      ending.abort();
       await failed.catch(() => {});
     },
   };
@@ -151,21 +154,19 @@ export async function play(
 ): Promise<void> {
   signal.throwIfAborted();
   const player = soundSystem().play(device);
-  const stop = () => player.kill('SIGKILL');
-  signal.addEventListener('abort', stop);
   pipeline(Readable.from(bytesOf(sound), { highWaterMark: 1 }), player.stdin, () => {
     // The player has ended, and says why.
   });
-  const error = await endOf(player, device);
-  signal.removeEventListener('abort', stop);
+  const error = await endOf(player, device, signal);
   signal.throwIfAborted();
   if (error) throw error;
 }
 
-/** Why a program has ended; null when it did its work. */
+/** Why a program has ended; null when it did its work. Aborting ends it. */
 async function endOf(
   program: ChildProcessWithoutNullStreams,
   device: DesktopAudioDevice,
+  signal: AbortSignal,
   onOverrun: () => void = () => {},
 ): Promise<Error | null> {
   let said = '';
@@ -175,14 +176,32 @@ async function endOf(
     said = (said + text).slice(-1000);
   });
   try {
-    const [code] = await once(program, 'close');
-    if (code === 0) return null;
+    if ((await exitOf(program, signal)) === 0) return null;
     const reason = /: ([^:]+)$/.exec(said.trim())?.[1];
     if (device === DEFAULT_DEVICE && reason === soundSystem().withoutCard) return new Error('No sound card was found.');
     return new Error(`${described(device)} could not be used${reason ? `: ${reason}.` : WITHOUT_REASON}`);
   } catch (error) {
     return explained(error);
   }
+}
+
+/** The program's exit code; null when it was ended. */
+function exitOf(program: ChildProcessWithoutNullStreams, signal: AbortSignal): Promise<number | null> {
+  return new Promise((resolve, reject) => {
+    const end = () => {
+      program.kill('SIGKILL');
+      setTimeout(() => {
+        for (const pipe of [program.stdin, program.stdout, program.stderr]) pipe.destroy();
+        resolve(null);
+      }, ENDS_WITHIN_MS);
+    };
+    signal.addEventListener('abort', end);
+    program.once('error', reject);
+    program.once('close', (code) => {
+      signal.removeEventListener('abort', end);
+      resolve(code);
+    });
+  });
 }
 
 /** macOS ends whoever has no leave to listen, and can't ask for it when the station starts at login. */
