@@ -1,7 +1,9 @@
+import type { EventEmitter } from 'node:events';
 import { setTimeout as sleep } from 'node:timers/promises';
 import dbus, { type Message, type MessageBus } from 'dbus-next';
 import { ATT_HEADER_BYTES } from '../links/ble-services';
 import type { GattCharacteristic } from '../links/gatt-link';
+import { answered } from './answered';
 import type { ConnectedDevice, HeardDevice, LowEnergy } from './low-energy';
 
 type Properties = Readonly<Record<string, { readonly value: unknown }>>;
@@ -24,6 +26,8 @@ const GATT_SERVICE = 'org.bluez.GattService1';
 const GATT_CHARACTERISTIC = 'org.bluez.GattCharacteristic1';
 const PROPERTIES = 'org.freedesktop.DBus.Properties';
 
+/** Pairing a device on the way takes longest. */
+const LONGEST_CALL_MS = 60_000;
 const SERVICES_MS = 15_000;
 const SERVICES_LOOK_MS = 200;
 
@@ -36,14 +40,11 @@ export class BlueZ implements LowEnergy {
     this.bus = bus;
     bus.on('message', ({ interface: inside, member, path, body }) => {
       if (inside === PROPERTIES && member === 'PropertiesChanged') this.watchers.get(path)?.(body[1]);
-      // The service has ended, and every connection with it, without a word about any of them.
-      if (member === 'NameOwnerChanged' && body[0] === SERVICE && body[2] === '') {
-        for (const tell of [...this.watchers.values()]) tell({ Connected: { value: false } });
-      }
+      if (member === 'NameOwnerChanged' && body[0] === SERVICE && body[2] === '') this.tellOfEnd();
     });
   }
 
-  static async open(): Promise<BlueZ> {
+  static async open(lost = () => {}): Promise<BlueZ> {
     const bus = dbus.systemBus();
     await new Promise<void>((connected, failed) => {
       bus.on('connect', connected);
@@ -51,6 +52,10 @@ export class BlueZ implements LowEnergy {
       bus.on('error', () => failed(new Error('This computer has no Bluetooth service.')));
     });
     const bluez = new BlueZ(bus);
+    connectionOf(bus).once('end', () => {
+      bluez.tellOfEnd();
+      lost();
+    });
     await bluez.hear(`sender='${SERVICE}',interface='${PROPERTIES}',member='PropertiesChanged'`);
     await bluez.hear(`sender='${BUS}',member='NameOwnerChanged',arg0='${SERVICE}'`);
     return bluez;
@@ -100,6 +105,11 @@ export class BlueZ implements LowEnergy {
       await disconnect().catch(() => {});
       throw error;
     }
+  }
+
+  /** With the service every connection has ended, without a word about any of them. */
+  private tellOfEnd(): void {
+    for (const tell of [...this.watchers.values()]) tell({ Connected: { value: false } });
   }
 
   private async servicesOf(path: string) {
@@ -181,8 +191,14 @@ export class BlueZ implements LowEnergy {
     signature: string,
     body: unknown[],
   ): Promise<Message | null> {
-    return this.bus.call(new dbus.Message({ destination, path, interface: inside, member, signature, body }));
+    const message = new dbus.Message({ destination, path, interface: inside, member, signature, body });
+    return answered(this.bus.call(message), LONGEST_CALL_MS);
   }
+}
+
+/** The bus itself doesn't tell that it has fallen, and leaves whatever it is asked then without an answer. */
+function connectionOf(bus: MessageBus): EventEmitter {
+  return (bus as unknown as { readonly _connection: EventEmitter })._connection;
 }
 
 function describeDevice(path: string, device: Properties): BluetoothDevice {

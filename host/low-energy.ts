@@ -11,6 +11,9 @@ export interface LowEnergy {
   stop(): void;
 }
 
+/** `lost` learns that what was opened is of no use any more. */
+export type OpenLowEnergy = (lost: () => void) => Promise<LowEnergy>;
+
 export interface HeardDevice {
   readonly address: string;
   /** Empty when it told none. */

@@ -17,10 +17,20 @@ export class DbusDaemon {
 
   async start(): Promise<void> {
     const rules = join(this.folder, 'bus.conf');
-    writeFileSync(rules, BUS_RULES.replace('SOCKET', join(this.folder, 'socket')));
+    const socket = join(this.folder, 'socket');
+    rmSync(socket, { force: true });
+    writeFileSync(rules, BUS_RULES.replace('SOCKET', socket));
     const daemon = spawn('dbus-daemon', [`--config-file=${rules}`, '--nofork', '--print-address']);
     this.daemon = daemon;
     await once(daemon.stdout, 'data');
+  }
+
+  /** It ends without a word to anybody, and there is a new one at the same address. */
+  async crash(): Promise<void> {
+    const ended = this.daemon && once(this.daemon, 'exit');
+    this.daemon?.kill('SIGKILL');
+    await ended;
+    await this.start();
   }
 
   stop(): void {

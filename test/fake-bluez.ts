@@ -43,8 +43,21 @@ export class FakeBlueZ {
   async start(): Promise<void> {
     await this.daemon.start();
     process.env.DBUS_SYSTEM_BUS_ADDRESS = this.daemon.address;
+    await this.joinBus();
+  }
+
+  /** The system's bus falls and is started anew, with all who use it. */
+  async crashBus(): Promise<void> {
+    this.isConnected = false;
+    await this.daemon.crash();
+    await this.joinBus();
+  }
+
+  private async joinBus(): Promise<void> {
     const bus = dbus.systemBus();
     this.bus = bus;
+    // What is still told to a bus that has fallen.
+    bus.on('error', () => {});
     await bus.requestName('org.bluez', 0);
     bus.addMethodHandler((message: Message) => {
       const [signature, body] = this.answer(message);

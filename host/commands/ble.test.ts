@@ -90,9 +90,7 @@ describe.skipIf(!HAS_DBUS || process.platform !== 'linux').each(HAS_LIBRARY ? SY
     });
 
     test('a TNC is heard, gets packets in pieces that it can take, and is found again when it was out of reach', async () => {
-      const link = new KissTransport('ble', () => createBleStream(ADDRESS, 'auto', 'TNC4', desktopBle), {
-        reconnect: QUICK_RECONNECT,
-      });
+      const link = linkToTnc();
       const heard: string[] = [];
       const states: string[] = [];
       link.onFrame((frame) => heard.push(frame.raw));
@@ -138,6 +136,21 @@ describe.skipIf(!HAS_DBUS || process.platform !== 'linux').each(HAS_LIBRARY ? SY
   },
 );
 
+test.skipIf(!HAS_DBUS)('a link is made anew when the system’s bus has fallen', async () => {
+  const system = new FakeBlueZ();
+  await system.start();
+  const takeBack = lendHostCommands((emit) => bleCommands(emit, BlueZ.open));
+  const link = linkToTnc();
+  await link.connect();
+  const states: string[] = [];
+  link.onStateChange((state) => states.push(state));
+  await system.crashBus();
+  await vi.waitFor(() => expect([states[0], states.at(-1)]).toEqual(['error', 'connected']));
+  await link.close();
+  await takeBack();
+  await system.stop();
+});
+
 const FALLING = `
 import { serveCommands } from './host/own-process';
 const connected = { service: 'kiss', maxWriteBytes: 20, companyId: -1 };
@@ -153,9 +166,7 @@ test('a link is made anew when the process that had it has fallen', async () => 
   const program = 'build/tests/ble-falls.mjs';
   await build({ ...FOR_NODE, stdin: { contents: FALLING, resolveDir: '.' }, outfile: program });
   onTestFinished(lendHostCommands((emit) => bleInOwnProcess(emit, program)));
-  const link = new KissTransport('ble', () => createBleStream(ADDRESS, 'auto', '', desktopBle), {
-    reconnect: QUICK_RECONNECT,
-  });
+  const link = linkToTnc();
   onTestFinished(() => link.close());
   await link.connect();
   const states: string[] = [];
@@ -163,6 +174,12 @@ test('a link is made anew when the process that had it has fallen', async () => 
   await expect(link.send(frameOf(SENT))).rejects.toThrow('has broken off');
   await vi.waitFor(() => expect(states).toEqual(['error', 'reconnecting', 'connected']));
 });
+
+function linkToTnc(): KissTransport {
+  return new KissTransport('ble', () => createBleStream(ADDRESS, 'auto', '', desktopBle), {
+    reconnect: QUICK_RECONNECT,
+  });
+}
 
 function packetOf({ data }: KissFrame): string | null {
   const frame = ax25ToFrame(data);

@@ -5,7 +5,7 @@ import { MAX_WRITE_BYTES, offeredService } from '../../links/ble-services';
 import type { ConnectedBleDevice } from '../../links/desktop-ble';
 import { type GattLink, openGattLink } from '../../links/gatt-link';
 import { type CommandGroup, type EmitEvent, forStation, forWindows } from '../command';
-import type { ConnectedDevice, HeardDevice, LowEnergy } from '../low-energy';
+import type { ConnectedDevice, HeardDevice, LowEnergy, OpenLowEnergy } from '../low-energy';
 import { inOwnProcess } from '../own-process';
 
 const SCAN_LOOK_MS = 1000;
@@ -20,7 +20,7 @@ interface OpenDevice {
 }
 
 /** Bluetooth LE: one scan at a time, for windows too, and one link, which is the station's. */
-export function bleCommands(emit: EmitEvent, open: () => Promise<LowEnergy>): CommandGroup {
+export function bleCommands(emit: EmitEvent, open: OpenLowEnergy): CommandGroup {
   let opening: Promise<LowEnergy> | null = null;
   const scan = new SharedScan(bluetooth, emit);
   const attempts = new TaskQueue();
@@ -29,8 +29,11 @@ export function bleCommands(emit: EmitEvent, open: () => Promise<LowEnergy>): Co
   let link: OpenDevice | null = null;
 
   function bluetooth(): Promise<LowEnergy> {
-    opening ??= open().catch((error: unknown) => {
+    const forget = () => {
       opening = null;
+    };
+    opening ??= open(forget).catch((error: unknown) => {
+      forget();
       throw error;
     });
     return opening;
