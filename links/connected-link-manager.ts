@@ -191,7 +191,9 @@ export class Ax25LinkManager {
 
   private ringOut(call: IncomingCall): void {
     if (this.stopRinging(call) === null) return;
-    this.unanswered.set(pairKey(call.local, call.remote), this.timing.uptime());
+    const now = this.timing.uptime();
+    for (const [key, at] of this.unanswered) if (now - at >= QUIET_AFTER_UNANSWERED_MS) this.unanswered.delete(key);
+    this.unanswered.set(pairKey(call.local, call.remote), now);
     this.callListeners.tell({ kind: 'ended', call, why: 'unanswered' });
   }
 

@@ -66,6 +66,8 @@ const LONGEST_HEADER = 8192;
 /** Frames carry checks of their own, so a file that is damaged this often was damaged when it was sent. */
 const MOST_COPIES = 3;
 const IGNORED_KEPT = 500;
+/** A file that has arrived stays known, so that it isn't taken for a new one when its sender repeats it. */
+const DONE_KEPT = 200;
 
 /**
  * The receiving side of a station. It asks the sender for a file when the operator accepts it, and from then on mostly
@@ -398,6 +400,8 @@ export class PacsatReceiving {
       info,
     });
     transfer.data = null;
+    const done = [...this.incoming.values()].filter(({ state }) => state === 'done');
+    for (const forgotten of beyond(DONE_KEPT, done, transfer)) this.remove(forgotten);
   }
 
   /** The content, or why there is none. */
@@ -488,11 +492,8 @@ export class PacsatReceiving {
     this.letGo(waiting(), PACSAT_TIMING.offersInAll, newest);
   }
 
-  /** Keeps the offers heard last, and the newest one in any case. */
   private letGo(waiting: readonly IncomingTransfer[], most: number, newest: IncomingTransfer): void {
-    const tooMany = Math.max(0, waiting.length - most);
-    const oldestFirst = waiting.filter((other) => other !== newest).sort((a, b) => a.offerHeardAt - b.offerHeardAt);
-    for (const transfer of oldestFirst.slice(0, tooMany)) {
+    for (const transfer of beyond(most, waiting, newest)) {
       this.remove(transfer);
       if (!transfer.info) continue;
       const offer = `the unanswered offer of ${transfer.info.name} from ${callText(transfer.from)}`;
@@ -509,6 +510,12 @@ export class PacsatReceiving {
     const view = viewIncoming(transfer, this.side.air);
     if (view) this.side.onChange(view);
   }
+}
+
+/** Those that are too many, when the ones offered last are kept, and the newest one in any case. */
+function beyond(most: number, transfers: readonly IncomingTransfer[], newest: IncomingTransfer) {
+  const oldestFirst = transfers.filter((other) => other !== newest).sort((a, b) => a.offerHeardAt - b.offerHeardAt);
+  return oldestFirst.slice(0, Math.max(0, transfers.length - most));
 }
 
 /** Whether the header has no gap up to the furthest byte that has arrived. */

@@ -268,6 +268,18 @@ describe('receiving', () => {
     ]);
   });
 
+  test('of the files that have arrived, those offered last stay known', () => {
+    const { station, hear, received } = lone();
+    for (let number = 1; number <= 250; number++) {
+      const file = fileOf({ fileNumber: number });
+      hear(header(file), number);
+      station.accept(`in:N0BB:${number}`, number);
+      hear(pieces(file), number);
+    }
+    expect(received).toHaveLength(250);
+    expect(station.transfers().map(({ fileId }) => fileId)).toEqual(Array.from({ length: 200 }, (_, i) => 51 + i));
+  });
+
   test('an accepted file is asked for six times before it stalls', () => {
     const { station, hear, transmissions } = lone();
     hear(header(fileOf()), 0);

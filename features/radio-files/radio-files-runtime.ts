@@ -306,6 +306,7 @@ export class RadioFiles {
     const { id, state } = transfer;
     const before = this.states.get(id);
     const hasChanged = state !== before;
+    if (before === undefined) this.forgetGone();
     this.states.set(id, state);
     const line = hasChanged ? stateLogLine(transfer) : null;
     if (line !== null && !isRestoring) this.noteOn(channelId, line);
@@ -322,6 +323,16 @@ export class RadioFiles {
       deps.onSendOutcome?.({ transfer, channelId }, state);
     }
     deps.onChange();
+  }
+
+  /** The stations let go of what others offer without end. */
+  private forgetGone(): void {
+    for (const id of this.states.keys()) {
+      if (this.holderOf(id)) continue;
+      this.states.delete(id);
+      this.holds.delete(id);
+      this.pauses.forget(id);
+    }
   }
 
   private followHold(channelId: string, name: string, id: string, held: HoldReason | null): void {
