@@ -16,6 +16,9 @@ type PlaceName = (latitude: number, longitude: number, options?: PlaceOptions) =
 /** "Munich, Bavaria": what people call a place. */
 const placeName: PlaceName = createPlaceName(findPlace);
 
+/** A car passes as many within some hours. */
+const MOST_KNOWN = 2000;
+
 /** Asks once for each place of about a hundred metres. */
 export function createPlaceName(lookUp: FindPlace): PlaceName {
   const known = new Map<string, string | null>();
@@ -26,6 +29,7 @@ export function createPlaceName(lookUp: FindPlace): PlaceName {
     try {
       const address = await lookUp(latitude, longitude);
       const found = address && formatPlace(address, { includeCountry, regionOnly });
+      if (known.size >= MOST_KNOWN) known.clear();
       known.set(key, found);
       return found;
     } catch {

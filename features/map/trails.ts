@@ -121,6 +121,13 @@ export function followTrails(source: TrailSource): FollowedTrails {
     return origin === 'all' && trails.has(callsign) && newest.get(callsign) === lastPositionAt;
   }
 
+  /** A map that is open for weeks has shown all who ever came by. */
+  function forgetGone(shown: ReadonlySet<string>) {
+    for (const known of [resting, newest]) {
+      for (const callsign of known.keys()) if (!shown.has(callsign)) known.delete(callsign);
+    }
+  }
+
   async function load() {
     const stations = shownStations();
     if (stations.length === 0) {
@@ -130,6 +137,7 @@ export function followTrails(source: TrailSource): FollowedTrails {
       }, EMPTY_MAP_RETRY_MS);
       return;
     }
+    forgetGone(new Set(stations.map(({ callsign }) => callsign)));
     const since = timeOfDay() - windowMs;
     const isNear = nearby(view());
     const asked = stations.filter((station) => !isResting(station) && !isKnown(station) && isNear(station));
