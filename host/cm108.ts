@@ -117,13 +117,17 @@ export async function holdCm108Pin(
     detached: true,
     windowsHide: true,
   });
-  const ended = once(keeper, 'exit');
+  const ended = once(keeper, 'exit').catch(() => undefined);
   keeper.stdin.on('error', () => {
     // It has ended, which the missing answer tells.
   });
   const answer = async () => {
-    const told = once(keeper.stdout, 'data').then(() => true);
-    const isDone = await answered(Promise.race([told, ended.then(() => false)]));
+    // Whatever waits for the keeper's end stays in the memory until then, and it lives through weeks of transmissions.
+    const over = new AbortController();
+    const told = once(keeper.stdout, 'data', over).then(() => true);
+    const hasEnded = keeper.exitCode !== null || keeper.signalCode !== null;
+    const gone = hasEnded ? false : once(keeper, 'exit', over).then(() => false);
+    const isDone = await answered(Promise.race([told, gone])).finally(() => over.abort());
     if (!isDone) throw new Error('The sound card does not let its pin be set. Another program may use it.');
   };
   await answer().catch((error: unknown) => {

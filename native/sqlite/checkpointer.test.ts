@@ -1,4 +1,6 @@
 import { existsSync, statSync } from 'node:fs';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { expect, test, vi } from 'vitest';
 import { databasePath, sqlite } from './index.node';
 
@@ -32,5 +34,21 @@ test('statements keep their order while the journal is taken in, and timers run'
   expect(await Promise.all(counts)).toEqual(expected);
   expect(turns).toBeGreaterThan(0);
   clearInterval(timer);
+  await file.close();
+});
+
+test('a station that runs for weeks carries nothing of the checkpoints that it has made', async () => {
+  const file = await sqlite.open('weeks.db');
+  await file.exec('PRAGMA journal_mode = WAL');
+  setFlagsFromString('--expose-gc');
+  const collectGarbage: () => void = runInNewContext('gc');
+  const heapAfter = async (checkpoints: number) => {
+    for (let i = 0; i < checkpoints; i++) await file.all('PRAGMA wal_checkpoint(PASSIVE)', []);
+    collectGarbage();
+    return process.memoryUsage().heapUsed;
+  };
+  const before = await heapAfter(100);
+  const bytesEach = ((await heapAfter(5000)) - before) / 5000;
+  expect(bytesEach).toBeLessThan(100);
   await file.close();
 });

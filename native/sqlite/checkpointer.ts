@@ -40,6 +40,9 @@ export class Checkpointer {
   underWay: Promise<void> | null = null;
   private readonly path: string;
   private thread: { readonly worker: Worker; readonly ended: Promise<unknown> } | undefined;
+  private hasThreadEnded = false;
+  /** Called when the thread has done what it was asked, or never will. */
+  private answered = () => {};
   private writes = 0;
 
   constructor(path: string) {
@@ -54,7 +57,9 @@ export class Checkpointer {
 
   /** Runs a pragma that makes a checkpoint. */
   make(pragma: string): Promise<void> {
-    this.underWay ??= this.run(pragma);
+    this.underWay ??= this.run(pragma).finally(() => {
+      this.underWay = null;
+    });
     return this.underWay;
   }
 
@@ -85,19 +90,27 @@ export class Checkpointer {
   private async run(pragma: string): Promise<void> {
     this.writes = 0;
     this.thread ??= this.start();
-    const { worker, ended } = this.thread;
+    // Without the thread the journal grows until SQLite itself makes a checkpoint, in the thread that writes.
+    if (this.hasThreadEnded) return;
+    const { worker } = this.thread;
     worker.ref();
     worker.postMessage(pragma);
-    const done = new Promise((resolve) => worker.once('message', resolve));
-    // Without the thread the journal grows until SQLite itself makes a checkpoint, in the thread that writes.
-    await Promise.race([done, ended]);
+    // A race with the thread's end would stay in the memory until then: weeks, with a checkpoint or more a second.
+    await new Promise<void>((resolve) => {
+      this.answered = resolve;
+    });
     worker.unref();
-    this.underWay = null;
   }
 
   private start(): { worker: Worker; ended: Promise<unknown> } {
     const driver = createRequire(import.meta.url).resolve('better-sqlite3');
     const worker = new Worker(PROGRAM, { eval: true, workerData: { driver, path: this.path } });
-    return { worker, ended: once(worker, 'exit').catch(() => undefined) };
+    worker.on('message', () => this.answered());
+    const ended = once(worker, 'exit').catch(() => undefined);
+    void ended.then(() => {
+      this.hasThreadEnded = true;
+      this.answered();
+    });
+    return { worker, ended };
   }
 }
