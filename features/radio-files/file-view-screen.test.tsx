@@ -51,8 +51,7 @@ const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
 test('a success passes by itself, a failure stays until it is read', async () => {
   await open({ id: 'a' });
-  // Its animation, which nothing plays here, would bring it into sight.
-  const told = () => screen.queryByRole('alert', { hidden: true })?.getAttribute('aria-label');
+  const told = () => screen.queryByRole('alert')?.getAttribute('aria-label');
   await press('Save to a folder');
   expect(told()).toBe('Saved. log.txt');
   await pass(2400);
@@ -62,6 +61,6 @@ test('a success passes by itself, a failure stays until it is read', async () =>
   await press('Save to a folder');
   await pass(60_000);
   expect(told()).toBe('This file is no longer on this device.');
-  fireEvent.click(screen.getByRole('alert', { hidden: true }));
+  fireEvent.click(screen.getByRole('alert'));
   expect(told()).toBeUndefined();
 });

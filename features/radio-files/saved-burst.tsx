@@ -1,11 +1,9 @@
+import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import Animated, { FadeIn, FadeOut, ZoomIn } from 'react-native-reanimated';
+import { AppearingView } from '../../native/appearing-view';
+import { FadingView } from '../../native/fading-view';
 import { fonts, IconCheck, makeStyles, radius, Touchable, useMotion } from '../../ui';
 import type { Burst } from './use-file-actions';
-
-const SPRINGS_IN = ZoomIn.springify().damping(14);
-const FADES_IN = FadeIn.duration(120);
-const FADES_OUT = FadeOut.duration(220);
 
 interface SavedBurstProps {
   readonly burst: Burst | null;
@@ -16,26 +14,36 @@ interface SavedBurstProps {
 export function SavedBurst({ burst, onDismiss }: SavedBurstProps) {
   const styles = useStyles();
   const motion = useMotion();
+  // Once it is gone, it still fades.
+  const [last, setLast] = useState(burst);
+  if (burst && burst !== last) setLast(burst);
   return (
     <View pointerEvents="box-none" style={styles.place}>
       {burst && (
-        <Animated.View key={burst.key} entering={motion ? SPRINGS_IN : FADES_IN} exiting={FADES_OUT}>
-          <Card burst={burst} onDismiss={onDismiss} />
-        </Animated.View>
+        <AppearingView key={burst.key} springs={motion} durationMs={motion ? 680 : 120}>
+          <Touchable
+            role="alert"
+            aria-label={burst.detail === null ? burst.title : `${burst.title}. ${burst.detail}`}
+            onPress={onDismiss}
+            style={styles.card}
+          >
+            <Outcome burst={burst} />
+          </Touchable>
+        </AppearingView>
+      )}
+      {!burst && last && (
+        <FadingView holdMs={0} fadeMs={220} style={styles.card}>
+          <Outcome burst={last} />
+        </FadingView>
       )}
     </View>
   );
 }
 
-function Card({ burst: { ok, title, detail }, onDismiss }: { readonly burst: Burst; readonly onDismiss: () => void }) {
+function Outcome({ burst: { ok, title, detail } }: { readonly burst: Burst }) {
   const styles = useStyles();
   return (
-    <Touchable
-      role="alert"
-      aria-label={detail === null ? title : `${title}. ${detail}`}
-      onPress={onDismiss}
-      style={styles.card}
-    >
+    <>
       <View style={[styles.mark, !ok && styles.failed]}>
         {ok ? <IconCheck size={26} color="#ffffff" strokeWidth={3} /> : <Text style={styles.exclamation}>!</Text>}
       </View>
@@ -45,7 +53,7 @@ function Card({ burst: { ok, title, detail }, onDismiss }: { readonly burst: Bur
           {detail}
         </Text>
       )}
-    </Touchable>
+    </>
   );
 }
 

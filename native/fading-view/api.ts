@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react';
+import type { ComponentType, ReactNode } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 
 interface FadingViewProps {
@@ -7,7 +7,11 @@ interface FadingViewProps {
   readonly holdMs: number;
   /** How long it then takes to vanish. */
   readonly fadeMs: number;
+  readonly children?: ReactNode;
 }
 
-/** An empty view that fades out once, by itself, without a word from the script meanwhile. */
+/**
+ * A view that fades out once, by itself, without a word from the script meanwhile. It takes no touches, and readers pass
+ * over it.
+ */
 export type FadingViewComponent = ComponentType<FadingViewProps>;

@@ -1,21 +1,24 @@
-import { useEffect, useState } from 'react';
-import { Animated, Easing } from 'react-native';
-import type { GlidingViewComponent } from './api';
+import Animated, { cubicBezier } from 'react-native-reanimated';
+import { type GlidingViewComponent, SLOW_AT_BOTH_ENDS } from './api';
 
-export const GlidingView: GlidingViewComponent = ({ style, y, glideMs, children }) => {
-  const [place] = useState(() => new Animated.Value(y));
-  useEffect(() => {
-    const easing = Easing.inOut(Easing.cubic);
-    const glide = Animated.timing(place, { toValue: y, duration: glideMs, easing, useNativeDriver: true });
-    glide.start();
-    return () => glide.stop();
-  }, [place, y, glideMs]);
+export const GlidingView: GlidingViewComponent = ({
+  style,
+  x = 0,
+  y = 0,
+  glideMs,
+  curve = SLOW_AT_BOTH_ENDS,
+  children,
+}) => {
+  const glide = {
+    transitionProperty: 'transform',
+    transitionDuration: glideMs,
+    transitionTimingFunction: cubicBezier(...curve),
+  } as const;
   return (
     <Animated.View
       pointerEvents="none"
       aria-hidden
-      importantForAccessibility="no-hide-descendants"
-      style={[style, { transform: [{ translateY: place }] }]}
+      style={[style, { transform: [{ translateX: x }, { translateY: y }] }, glide]}
     >
       {children}
     </Animated.View>

@@ -14,8 +14,10 @@ export interface LoopClock {
   readonly stillAt: number | null;
 }
 
-/** What a property is at some moments of the clock, from 0 to 1 in order. Between two it changes evenly. */
-export type Track = readonly (readonly [at: number, value: number])[];
+/** What a property is at some moments of the clock, from 0 to 1 in order, and how it goes on from there: evenly, mostly. */
+export type Track = readonly (readonly [at: number, value: number, pace?: Pace])[];
+
+export type Pace = 'slowing' | 'quickening';
 
 interface LoopingViewProps {
   readonly style?: StyleProp<ViewStyle>;

@@ -1,8 +1,11 @@
 import { View } from 'react-native';
 import { usePageAnimation } from '../page-animation';
-import type { LoopingViewComponent, Track } from './api';
+import type { LoopingViewComponent, Pace, Track } from './api';
 
-const SLOWING = 'cubic-bezier(0.5, 1, 0.89, 1)';
+const PACES: Readonly<Record<Pace, string>> = {
+  slowing: 'cubic-bezier(0.5, 1, 0.89, 1)',
+  quickening: 'cubic-bezier(0.11, 0, 0.5, 0)',
+};
 
 export const LoopingView: LoopingViewComponent = ({ style, clock, opacity, scale, moves, children }) => {
   function animate(element: HTMLElement): readonly Animation[] {
@@ -17,7 +20,7 @@ export const LoopingView: LoopingViewComponent = ({ style, clock, opacity, scale
         duration: loopMs,
         delay: delayMs,
         iterations: loops,
-        easing: slows ? SLOWING : 'linear',
+        easing: slows ? PACES.slowing : 'linear',
         fill: 'both',
       });
       if (stillAt !== null) {
@@ -37,5 +40,9 @@ export const LoopingView: LoopingViewComponent = ({ style, clock, opacity, scale
 };
 
 function keyframes(property: string, track: Track, css: (value: number) => string): PropertyIndexedKeyframes {
-  return { [property]: track.map(([, value]) => css(value)), offset: track.map(([at]) => at) };
+  return {
+    [property]: track.map(([, value]) => css(value)),
+    offset: track.map(([at]) => at),
+    easing: track.map(([, , pace]) => (pace ? PACES[pace] : 'linear')),
+  };
 }

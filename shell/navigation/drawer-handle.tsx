@@ -1,5 +1,6 @@
-import Animated from 'react-native-reanimated';
 import { useT } from '../../foundation/i18n-provider';
+import { LoopingView } from '../../native/looping-view';
+import type { LoopClock, Track } from '../../native/looping-view/api';
 import { IconDrawer } from '../../ui/icons';
 import { makeStyles, useTheme } from '../../ui/theme';
 import { Touchable } from '../../ui/touchable';
@@ -37,32 +38,36 @@ export function HandleChevron({ open, bouncing }: { readonly open: boolean; read
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <Animated.View style={bouncing && BOUNCE}>
+    <LoopingView clock={LIFT_CLOCK} moves={bouncing ? { to: 'down', by: LIFT } : undefined}>
       <IconDrawer size={16} open={open} color={open ? colors.brand600 : colors.neutral600} />
       {bouncing && (
-        <Animated.View style={[styles.glow, GLOW]}>
+        <LoopingView clock={GLOW_CLOCK} opacity={GLOW} style={styles.glow}>
           <IconDrawer size={16} open={open} color={colors.brand500} />
-        </Animated.View>
+        </LoopingView>
       )}
-    </Animated.View>
+    </LoopingView>
   );
 }
 
-const RISE = { transform: [{ translateY: 0 }], animationTimingFunction: 'ease-out' } as const;
-const FALL = { transform: [{ translateY: -6 }], animationTimingFunction: 'ease-in' } as const;
-
 /** Up within 150 ms and down within 190, twice. */
-const BOUNCE = {
-  animationName: { '0%': RISE, '22%': FALL, '50%': RISE, '72%': FALL, '100%': RISE },
-  animationDuration: '680ms',
-} as const;
+const LIFT_CLOCK: LoopClock = { loopMs: 680, loops: 1, stillAt: null };
+const LIFT: Track = [
+  [0, 0, 'slowing'],
+  [0.22, -6, 'quickening'],
+  [0.5, 0, 'slowing'],
+  [0.72, -6, 'quickening'],
+  [1, 0],
+];
 
-const GLOW = {
-  animationName: { '0%': { opacity: 0 }, '20%': { opacity: 1 }, '71%': { opacity: 1 }, '100%': { opacity: 0 } },
-  animationDuration: '750ms',
-} as const;
+const GLOW_CLOCK: LoopClock = { loopMs: 750, loops: 1, stillAt: null };
+const GLOW: Track = [
+  [0, 0],
+  [0.2, 1],
+  [0.71, 1],
+  [1, 0],
+];
 
 const useStyles = makeStyles(() => ({
   handle: { alignSelf: 'center', alignItems: 'center', justifyContent: 'center', width: 44, height: 20 },
-  glow: { position: 'absolute', top: 0, left: 0, opacity: 0 },
+  glow: { position: 'absolute', top: 0, left: 0 },
 }));

@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import Animated, { css } from 'react-native-reanimated';
 import { type Translate, useT } from '../../foundation/i18n-provider';
+import { LoopingView } from '../../native/looping-view';
+import type { LoopClock, Track } from '../../native/looping-view/api';
 import { FixedText } from '../../ui/fixed-text';
 import { useMotion } from '../../ui/motion';
 import { fonts, makeStyles, radius } from '../../ui/theme';
@@ -36,9 +37,16 @@ export function CountBadge({ count }: { readonly count: number }) {
   const [shown, setShown] = useState({ count, rises: 0 });
   if (count !== shown.count) setShown({ count, rises: shown.rises + (count > shown.count ? 1 : 0) });
   return (
-    <Animated.View aria-hidden key={shown.rises} style={[styles.count, motion && shown.rises > 0 && PULSE]}>
-      <FixedText style={styles.countText}>{count > 99 ? '99+' : count}</FixedText>
-    </Animated.View>
+    <LoopingView
+      key={shown.rises}
+      clock={BEAT_CLOCK}
+      scale={motion && shown.rises > 0 ? BEAT : undefined}
+      style={styles.count}
+    >
+      <FixedText aria-hidden style={styles.countText}>
+        {count > 99 ? '99+' : count}
+      </FixedText>
+    </LoopingView>
   );
 }
 
@@ -73,15 +81,12 @@ export function placeLabel(t: Translate, { label }: NavItem, { count, isNew }: N
   return isNew ? `${t(label)}, ${t('nav.new')}` : t(label);
 }
 
-// Made once: a page adds other keyframes to its style sheet at every beat, and works out the style of everything again.
-const PULSE = {
-  animationName: css.keyframes({
-    '0%': { transform: [{ scale: 1 }], animationTimingFunction: 'ease-out' },
-    '38%': { transform: [{ scale: 1.3 }], animationTimingFunction: 'ease-out' },
-    '100%': { transform: [{ scale: 1 }] },
-  }),
-  animationDuration: '290ms',
-} as const;
+const BEAT_CLOCK: LoopClock = { loopMs: 290, loops: 1, stillAt: null };
+const BEAT: Track = [
+  [0, 1, 'slowing'],
+  [0.38, 1.3, 'slowing'],
+  [1, 1],
+];
 
 const useStyles = makeStyles(({ colors, stateColors, labelCase }) => ({
   corner: { position: 'absolute', top: -6, left: '58%' },

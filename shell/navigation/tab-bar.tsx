@@ -2,11 +2,11 @@ import { router } from 'expo-router';
 import type { BottomTabBarProps } from 'expo-router/js-tabs';
 import { type ReactNode, useRef, useState } from 'react';
 import { PanResponder, View } from 'react-native';
-import Animated, { cubicBezier } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { NavKey, NavOrder } from '../../config/nav-order';
 import { useT } from '../../foundation/i18n-provider';
 import { trackEvent } from '../../foundation/reports/analytics';
+import { GlidingView } from '../../native/gliding-view';
 import { FixedText } from '../../ui/fixed-text';
 import { useMotion } from '../../ui/motion';
 import { noteDrawerOpened } from '../../ui/navigation/drawer-hints';
@@ -123,19 +123,17 @@ function Slots({ rail = false, keys, current, children }: SlotsProps) {
     <View style={rail ? styles.railSlots : styles.slots}>
       <View role="tablist" {...({ 'aria-owns': tabIds(keys) } as object)} />
       {current >= 0 && (
-        <Animated.View
+        <GlidingView
           // Another one in each direction, so that it never glides from one to the other.
           key={rail ? 'rail' : 'bar'}
-          pointerEvents="none"
-          style={[
-            styles.highlightSlot,
-            rail ? { height: share, width: '100%' } : { width: share, height: '100%' },
-            { transform: [rail ? { translateY: along } : { translateX: along }] },
-            motion && GLIDE,
-          ]}
+          x={rail ? 0 : along}
+          y={rail ? along : 0}
+          glideMs={motion ? 240 : 0}
+          curve={[0.2, 0, 0, 1]}
+          style={[styles.highlightSlot, rail ? { height: share, width: '100%' } : { width: share, height: '100%' }]}
         >
           <View style={[styles.highlight, named && styles.aboveName]} />
-        </Animated.View>
+        </GlidingView>
       )}
       {children}
     </View>
@@ -204,12 +202,6 @@ function useSwipeUp(onSwipe: () => void) {
   );
   return responder.panHandlers;
 }
-
-const GLIDE = {
-  transitionProperty: 'transform',
-  transitionDuration: '240ms',
-  transitionTimingFunction: cubicBezier(0.2, 0, 0, 1),
-} as const;
 
 const useStyles = makeStyles(({ colors, shadowMd }) => ({
   foot: { paddingHorizontal: 10, paddingBottom: 8, backgroundColor: colors.bg },
