@@ -1,5 +1,5 @@
 import { build } from 'esbuild';
-import { expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { invoke, listen } from '../foundation/desktop';
 import { FOR_NODE } from '../scripts/build.mjs';
 import { lendHostCommands } from '../test/host-bridge';
@@ -14,24 +14,30 @@ serveCommands((emit) => ({
   commands: {
     measure: { run: (args) => (emit('measured', args.integer('volts', 0, 9)), { volts: args.value('volts') }) },
     fall: { run: () => process.kill(process.pid, 'SIGKILL') },
-    hang: { run: () => new Promise(() => {}) },
+    wait: { run: () => new Promise(() => {}) },
+    hang: { run: () => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0) },
   },
 }));`;
 
-test('a driver that falls starts anew, rests when it falls again at once, and the station goes on', async () => {
-  await build({ ...FOR_NODE, stdin: { contents: DRIVER, resolveDir: '.' }, outfile: PROGRAM });
-  const broken = vi.fn();
+const broken = vi.fn();
+let takeBack: () => Promise<void>;
+
+beforeAll(() => build({ ...FOR_NODE, stdin: { contents: DRIVER, resolveDir: '.' }, outfile: PROGRAM }));
+beforeEach(() => {
+  broken.mockClear();
   const run = forStation(() => expect.unreachable());
-  const group: CommandGroup = { commands: { measure: run, fall: run, hang: run } };
-  const takeBack = lendHostCommands((emit) =>
-    inOwnProcess(group, { program: PROGRAM, emit, broken, brokenOff: 'It fell.' }),
-  );
+  const group: CommandGroup = { commands: { measure: run, wait: run, fall: run, hang: run } };
+  takeBack = lendHostCommands((emit) => inOwnProcess(group, { program: PROGRAM, emit, broken, brokenOff: 'It fell.' }));
+});
+afterEach(() => takeBack());
+
+test('a driver that falls starts anew, rests when it falls again at once, and the station goes on', async () => {
   const measured: unknown[] = [];
   await listen('measured', (volts) => measured.push(volts));
 
   expect(await invoke('measure', { volts: 5 })).toEqual({ volts: 5 });
   await expect(invoke('measure', { volts: 12 })).rejects.toThrow('"volts" is 12, expected a whole number from 0 to 9');
-  const ends = ['hang', 'fall'].map((command) => expect(invoke(command)).rejects.toThrow('It fell.'));
+  const ends = ['wait', 'fall'].map((command) => expect(invoke(command)).rejects.toThrow('It fell.'));
   await Promise.all(ends);
   expect(broken).toHaveBeenCalledOnce();
   expect(await invoke('measure', { volts: 1 })).toEqual({ volts: 1 });
@@ -40,5 +46,16 @@ test('a driver that falls starts anew, rests when it falls again at once, and th
   await expect(invoke('fall')).rejects.toThrow('It fell.');
   await expect(invoke('measure', { volts: 1 })).rejects.toThrow('It fell.');
   expect(broken).toHaveBeenCalledTimes(2);
-  await takeBack();
+});
+
+test('a driver that hangs is ended, and starts anew', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  expect(await invoke('measure', { volts: 5 })).toEqual({ volts: 5 });
+  const ended = expect(invoke('hang')).rejects.toThrow('It fell.');
+  vi.advanceTimersByTime(30_000);
+  expect(broken).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(10_000);
+  await ended;
+  expect(await invoke('measure', { volts: 1 })).toEqual({ volts: 1 });
 });

@@ -6,6 +6,12 @@ import { Arguments, type CommandGroup, type EmitEvent, type HostCommand } from '
 /** Falling twice in a row as soon as that, a process would do so again, and systems show their users each fall. */
 const SHORT_LIFE_MS = 10_000;
 const REST_MS = 10 * 60_000;
+/** How often it is asked for a sign of life, and how many of these questions it may leave unanswered. */
+const ASK_MS = 10_000;
+const MOST_UNANSWERED = 3;
+
+/** Whatever else comes from the process is a sign of life, too. */
+const ARE_YOU_THERE: Call = { id: 0, command: '', args: {} };
 
 interface Call {
   readonly id: number;
@@ -29,7 +35,8 @@ interface OwnProcess {
 
 /**
  * Runs the commands of a group in a process of their own, which starts with the first call. A fault in a driver, or a
- * system that ends whoever uses a device without leave, then costs the station one device and not its life.
+ * system that ends whoever uses a device without leave, then costs the station one device and not its life. One that
+ * hangs is ended, and told of like one that has fallen.
  */
 export function inOwnProcess(group: CommandGroup, { program, emit, brokenOff, broken }: OwnProcess): CommandGroup {
   let child: ChildProcess | null = null;
@@ -44,7 +51,13 @@ export function inOwnProcess(group: CommandGroup, { program, emit, brokenOff, br
       stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
       windowsHide: true,
     });
+    let unanswered = 0;
+    const asking = setInterval(() => {
+      if (unanswered++ < MOST_UNANSWERED) started.send(ARE_YOU_THERE, () => {});
+      else started.kill('SIGKILL');
+    }, ASK_MS);
     started.on('message', (told: Told) => {
+      unanswered = 0;
       if ('event' in told) return emit(told.event, told.payload);
       const call = waiting.get(told.id);
       waiting.delete(told.id);
@@ -52,6 +65,7 @@ export function inOwnProcess(group: CommandGroup, { program, emit, brokenOff, br
       else call?.resolve(told.result);
     });
     const ended = () => {
+      clearInterval(asking);
       if (child !== started) return;
       child = null;
       shortLives = uptime() - startedAt < SHORT_LIFE_MS ? shortLives + 1 : 0;
