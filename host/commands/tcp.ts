@@ -4,6 +4,7 @@ import { networkInterfaces } from 'node:os';
 import { promisify } from 'node:util';
 import { bytesToBase64 } from '../../foundation/base64';
 import { type CommandGroup, type EmitEvent, forStation, forWindows } from '../command';
+import { DeliveryWatch, NO_ANSWER } from '../delivery-watch';
 
 /** So long nothing may come from a connection before the system asks whether the other side still exists. */
 const IDLE_MS = 60_000;
@@ -23,6 +24,14 @@ const FAILURES = new Map([
   ['ETIMEDOUT', 'timed out connecting to'],
 ]);
 
+/** The same for a connection that was up. */
+const LOSSES = new Map([
+  ['ECONNRESET', 'The other side has broken off.'],
+  ['EPIPE', 'The other side has broken off.'],
+  ['EHOSTUNREACH', NO_ANSWER],
+  ['ETIMEDOUT', NO_ANSWER],
+]);
+
 /** A server of the station, with the connections that came in by it. */
 interface Listening {
   readonly server: Server;
@@ -30,7 +39,7 @@ interface Listening {
 }
 
 /** TCP connections of the station: servers on the internet, TNCs in the network, and programs that use the station. */
-export function tcpCommands(emit: EmitEvent): CommandGroup {
+export function tcpCommands(emit: EmitEvent, deliveries = new DeliveryWatch()): CommandGroup {
   const sockets = new Map<number, Socket>();
   const servers = new Map<number, Listening>();
   let lastId = 0;
@@ -47,8 +56,8 @@ export function tcpCommands(emit: EmitEvent): CommandGroup {
     sockets.set(id, socket);
     let failure: string | null = null;
     socket.on('data', (bytes) => emit('tcp-data', { id, data: bytesToBase64(bytes) }));
-    socket.on('error', (error) => {
-      failure = error.message;
+    socket.on('error', (error: NodeJS.ErrnoException) => {
+      failure = LOSSES.get(error.code ?? '') ?? error.message;
     });
     socket.on('close', () => {
       sockets.delete(id);
@@ -100,6 +109,7 @@ export function tcpCommands(emit: EmitEvent): CommandGroup {
           socket.destroy(new Error('The other side has stopped reading.'));
           throw new Error('the other side has stopped reading');
         }
+        deliveries.follow(socket);
         await promisify<void>((done) => socket.write(args.bytes('data'), done))();
       }),
       tcp_pause: forStation((args) => {
