@@ -93,12 +93,13 @@ test('whether a long message waits for its station is asked once, not for each o
     await station.time.advance(5_000);
     await station.shown();
   }
-  expect(station.app.retryOffer.text).toMatch(/^one two/);
+  // Which of them fails first depends on how fast the links take their copies.
+  const other = station.app.retryOffer.text.startsWith('one two') ? /^five six/ : /^one two/;
   await station.app.answerRetryOffer(true);
   await station.time.advance(120_000);
   await until(() => station.app.heardWatches.length === 3);
   await station.shown();
-  expect([told, station.app.retryOffer]).toEqual([[expect.stringMatching(/^five six/)], null]);
+  expect([told, station.app.retryOffer]).toEqual([[expect.stringMatching(other)], null]);
 });
 
 test('a long message that isn’t delivered is told of once, and the answer holds for all its parts', async () => {
