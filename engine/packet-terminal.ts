@@ -6,8 +6,9 @@ import type {
 } from '../features/packet-terminal/packet-terminal-runtime';
 import { noteApp } from '../foundation/app-log';
 import { asError } from '../foundation/as-error';
+import { LastingWrites } from '../foundation/lasting-writes';
 import { TaskQueue } from '../foundation/task-queue';
-import type { AprsStore, PacketLine } from '../storage';
+import type { PacketLine } from '../storage';
 import type { Holdings } from './holdings';
 
 const SAVE_AGAIN_MS = 60_000;
@@ -68,13 +69,26 @@ function tellOfCall(engine: Holdings, { kind, call }: PacketCallEvent): void {
 
 /** Files the lines of sessions that are conversations, one after the other: a line is there before its answer. */
 function chatFiling(engine: Holdings): PacketTerminalDeps['chat'] {
-  const { modules } = engine;
+  const { store, modules } = engine;
+  const { packetSessions, threads } = store;
   const writes = new TaskQueue();
-  const file = (step: string, write: (store: AprsStore) => Promise<unknown>) => {
-    engine.detach(`packet.${step}`, () => writes.run(() => storeAtLast(engine, write)));
+  // The other station knows that its line has arrived, and won't send it again.
+  const lines = new LastingWrites((_, error) =>
+    noteApp('packet', `a chat line could not be stored, next try in a minute: ${asError(error).message}`),
+  );
+  let endWaiting = () => {};
+  const fileLines = async () => {
+    await lines.run();
+    endWaiting();
+    if (lines.areWaiting) endWaiting = engine.after(SAVE_AGAIN_MS, () => run('again', fileLines));
+  };
+  const run = (step: string, task: () => Promise<void>) => engine.detach(`packet.${step}`, () => writes.run(task));
+  const file = (step: string, id: string, write: () => Promise<void>) => {
+    lines.add(id, write);
+    run(step, fileLines);
   };
 
-  file('unfinished', async ({ packetSessions }) => {
+  run('unfinished', async () => {
     const unfinished = await packetSessions.failUnfinishedPacket(engine.now());
     if (unfinished === 0) return;
     noteApp(
@@ -85,7 +99,7 @@ function chatFiling(engine: Holdings): PacketTerminalDeps['chat'] {
   });
   return {
     received: (line) =>
-      file('received', async ({ packetSessions, threads }) => {
+      file('received', line.id, async () => {
         const { message, isNew } = await packetSessions.recordPacketInbound(storedLine(line));
         if (!isNew) return;
         modules.views.refresh();
@@ -98,33 +112,16 @@ function chatFiling(engine: Holdings): PacketTerminalDeps['chat'] {
         await engine.notifications.notifyInboundMessage(message, { muted });
       }),
     sent: (line) =>
-      file('sent', async ({ packetSessions }) => {
+      file('sent', line.id, async () => {
         await packetSessions.recordPacketOutbound(storedLine(line));
         modules.views.refresh();
       }),
     resolved: (id, state, at) =>
-      file('resolved', async ({ packetSessions }) => {
+      file('resolved', id, async () => {
         await packetSessions.setPacketOutboundState(id, state, at);
         modules.views.refresh();
       }),
   };
-}
-
-/** The other station knows that its line has arrived and won't send it again, so it waits here until there is room. */
-async function storeAtLast(engine: Holdings, write: (store: AprsStore) => Promise<unknown>): Promise<void> {
-  for (let isFirst = true; ; isFirst = false) {
-    try {
-      await write(engine.store);
-      return;
-    } catch (error) {
-      if (engine.stopped.aborted) throw error;
-      if (isFirst)
-        noteApp('packet', `a chat line could not be stored, next try in a minute: ${asError(error).message}`);
-      await new Promise<void>((resolve) => {
-        engine.after(SAVE_AGAIN_MS, resolve);
-      });
-    }
-  }
 }
 
 function storedLine({ id, remote, local, text, at }: PacketChatLine): PacketLine {

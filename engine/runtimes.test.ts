@@ -121,10 +121,11 @@ test('a packet call is announced while nobody looks, and what is said in it is f
   const answer = { ...line, id: terminal.newId(), text: 'hello' };
   // The disk is full, for a while.
   const { packetSessions } = station.engine.holdings.store;
-  const storing = vi.spyOn(packetSessions, 'recordPacketOutbound').mockRejectedValueOnce(new Error('disk is full'));
+  const storing = vi.spyOn(packetSessions, 'recordPacketOutbound').mockRejectedValue(new Error('disk is full'));
   terminal.chat.sent(answer);
   terminal.chat.resolved(answer.id, 'acked', station.time.now());
-  await until(() => storing.mock.calls.length === 1);
+  await until(() => storing.mock.calls.length > 1);
+  storing.mockRestore();
   await station.time.advance(60_000);
   await station.shown();
   expect(posted).toEqual(['call 1', 'over 1', 'hello there']);

@@ -1,9 +1,10 @@
 import type { Callsign, Frame } from '../core';
+import { LastingWrites } from '../foundation/lasting-writes';
 import { TaskQueue } from '../foundation/task-queue';
 import type { Clocks } from '../foundation/timing';
 import { ListenerSet, type Unsubscribe } from '../links/listener-set';
 import type { TransportHub } from '../links/transport-hub';
-import type { AprsStore, DeliveryUpdate, HandledMark, HeardElsewhere, Message } from '../storage';
+import type { AprsStore, HandledMark, HeardElsewhere, Message } from '../storage';
 import { AnswerAllowance } from './answer-allowance';
 import { carryProblem } from './carry-problems';
 import type { StopOutcome } from './delivery-status';
@@ -57,8 +58,10 @@ export class MessagingService {
   private readonly listeners = new ListenerSet<[MessagingEvent]>();
   private subscriptions: readonly Unsubscribe[] = [];
   private readonly heard: HeardPackets;
-  /** What has become of messages and is not stored yet, the oldest first. On a full disk it waits for room. */
-  private readonly unsaved: { readonly message: TrackedMessage; readonly update: DeliveryUpdate }[] = [];
+  /** What has become of messages and is not stored yet. */
+  private readonly unsaved = new LastingWrites((id, error) =>
+    reportError(this.context, `persisting delivery state for ${id}`, error),
+  );
 
   constructor({ store, hub, tracker, config, timing, onDirectedQuery = () => {} }: MessagingDeps) {
     const now = () => timing.now();
@@ -183,7 +186,7 @@ export class MessagingService {
 
   /** Sends what is due: further copies, later parts, and what no link has taken yet. */
   tick(): Promise<TickResult> {
-    if (this.unsaved.length > 0) this.write(() => this.saveDeliveries());
+    if (this.unsaved.areWaiting) this.write(() => this.unsaved.run());
     return this.retrier.tick();
   }
 
@@ -243,24 +246,13 @@ export class MessagingService {
   }
 
   private persistDelivery(message: TrackedMessage): void {
-    const { state, attempts, transmittedVia, digipeatedVia, resolvedVia } = message;
-    const at = this.context.now();
-    this.unsaved.push({ message, update: { state, attempts, at, transmittedVia, digipeatedVia, resolvedVia } });
-    this.write(() => this.saveDeliveries());
-  }
-
-  private async saveDeliveries(): Promise<void> {
-    const { store, tracker } = this.context;
-    for (let next = this.unsaved[0]; next; next = this.unsaved[0]) {
-      const { message, update } = next;
-      try {
-        // Another record, or none, means that the user has begun anew with the message or done away with it.
-        if (tracker.get(message.id) === message) await store.outbound.updateDelivery(message.id, update);
-      } catch (error) {
-        reportError(this.context, `persisting delivery state for ${message.id}`, error);
-        return;
-      }
-      this.unsaved.shift();
-    }
+    const { store, tracker, now } = this.context;
+    const { id, state, attempts, transmittedVia, digipeatedVia, resolvedVia } = message;
+    const update = { state, attempts, at: now(), transmittedVia, digipeatedVia, resolvedVia };
+    this.unsaved.add(id, async () => {
+      // Another record, or none, means that the user has begun anew with the message or done away with it.
+      if (tracker.get(id) === message) await store.outbound.updateDelivery(id, update);
+    });
+    this.write(() => this.unsaved.run());
   }
 }
