@@ -173,17 +173,19 @@ export class Configuration implements ConfigurationModule {
     const station = {
       callsign: config.callsign,
       extraIdentities: extraIdentityTexts(config),
-      aprsIsLogin: await modules.serverFilter.loginName(config.callsign),
       usbDtrByDevice: config.usbDtrByDevice,
       hfAllowed: isFeatureOn('hf-packet'),
     };
+    const online = channels.filter(({ type }) => type === 'aprs-is');
+    const logins = await modules.serverFilter.loginNames(config.callsign, online.length);
+    const stationOn = (channel: Channel) => ({ ...station, aprsIsLogin: logins[online.indexOf(channel)] });
     await rebuildChannelTransports({
       hub,
       signatures: this.signatures,
-      desired: new Map(channels.map((channel) => [channel.id, linkSignature(channel, station)])),
+      desired: new Map(channels.map((channel) => [channel.id, linkSignature(channel, stationOn(channel))])),
       build: (id) => {
         const channel = channelById(channels, id);
-        return channel && engine.buildLink(channel, station);
+        return channel && engine.buildLink(channel, stationOn(channel));
       },
       onDialSettled: (transport, error) => modules.linkUpkeep.noteDial(transport, error),
       stopped: () => stopped.aborted,

@@ -123,8 +123,8 @@ export interface ServerFilterModule
   applyOwnRange(): void;
   /** Reads the suffix that this install has picked before; boot does that once. */
   restoreLogin(store: AprsStore): Promise<void>;
-  /** The name that this install logs in to APRS-IS with. */
-  loginName(callsign: string): Promise<string>;
+  /** The names that this install's links log in to APRS-IS with: a server drops the older one of two with the same. */
+  loginNames(callsign: string, count: number): Promise<readonly string[]>;
   /** Takes another name when the server keeps ending sessions under this one. */
   repickLoginName(used: string): Promise<void>;
   /** A bridge between here and APRS-IS takes only numbers after the callsign. False when it was known. */

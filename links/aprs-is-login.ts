@@ -65,6 +65,17 @@ export function anotherLoginName(
   return pickLogin(callsign, random, [suffix ?? '', ssidText(callsign)], numbered);
 }
 
+/** Names for so many links of an install, the first with the suffix itself. Fewer where the callsign takes no suffix. */
+export function loginNamesFrom(suffix: string, callsign: string, count: number, numbered = false): readonly string[] {
+  const names = new Set<string>();
+  const first = LETTERS_AND_DIGITS.indexOf(suffix.charAt(1));
+  for (let step = 0; names.size < count && step < LETTERS_AND_DIGITS.length; step++) {
+    const next = suffix.charAt(0) + LETTERS_AND_DIGITS.charAt((first + step) % LETTERS_AND_DIGITS.length);
+    if (next !== ssidText(callsign)) names.add(loginWith(next, callsign, numbered));
+  }
+  return [...names];
+}
+
 function pickLogin(callsign: string, random: () => number, taken: readonly string[], numbered: boolean): LoginChoice {
   const suffix = pickDeviceLoginSuffix(random, taken);
   return { suffix, login: loginWith(suffix, callsign, numbered), picked: true };

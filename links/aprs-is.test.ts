@@ -7,7 +7,14 @@ import { nodeByteStream, nodeLineStream } from '../test/node-streams';
 import { QUICK_RECONNECT } from '../test/transport-contract';
 import { type AprsIsConfig, AprsIsTransport, isLoginRefusal, type LineStream } from './aprs-is';
 import { defaultFilter } from './aprs-is-filter';
-import { aprsIsSoftware, deviceLogin, loginNameFor, numberedLogin, pickDeviceLoginSuffix } from './aprs-is-login';
+import {
+  aprsIsSoftware,
+  deviceLogin,
+  loginNameFor,
+  loginNamesFrom,
+  numberedLogin,
+  pickDeviceLoginSuffix,
+} from './aprs-is-login';
 import { aprsIsRegionForCountry, regionForHost } from './aprs-is-servers';
 import { KissTransport } from './kiss-transport';
 import { ListenerSet } from './listener-set';
@@ -205,6 +212,12 @@ describe('login names', () => {
     const drawn = () => 0;
     expect(loginNameFor('AA', 'N1CALL-AA', drawn)).toEqual({ suffix: 'AB', login: 'N1CALL-AB', picked: true });
     expect(pickDeviceLoginSuffix(() => 0.9999999, ['Z9'])).toBe('ZA');
+  });
+
+  test('differ from link to link', () => {
+    expect(loginNamesFrom('K8', 'N1CALL-K9', 3)).toEqual(['N1CALL-K8', 'N1CALL-KA', 'N1CALL-KB']);
+    expect(loginNamesFrom('AA', 'N1CALL-17', 3, true)).toEqual(['N1CALL-16', 'N1CALL-18', 'N1CALL-19']);
+    expect(loginNamesFrom('AA', 'NOT A CALL', 2)).toEqual(['NOT A CALL']);
   });
 });
 

@@ -10,8 +10,8 @@ export interface AprsIsLogin {
 }
 
 /**
- * An APRS-IS server. It checks passcodes, answers logins, and passes the packets of verified clients on to the others
- * as the real ones do. It knows no filters: every client hears everything, and the filters stand in `logins` and
+ * An APRS-IS server. It checks passcodes, answers logins, drops a client when another one logs in under the same name,
+ * and passes the packets of verified clients on to the others as the real ones do. It knows no filters: every client hears everything, and the filters stand in `logins` and
  * `comments`.
  */
 export class FakeAprsIs extends FakeTcpServer {
@@ -75,6 +75,7 @@ export class FakeAprsIs extends FakeTcpServer {
       verified: Number(passcode) === passcodeOf(name),
     };
     this.logins.push(login);
+    for (const [other, { name: taken }] of this.loggedIn) if (login.verified && taken === name) other.destroy();
     this.loggedIn.set(socket, login);
     this.write(socket, `# logresp ${name} ${login.verified ? 'verified' : 'unverified'}, server ${this.name}`);
   }

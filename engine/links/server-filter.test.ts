@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { defaultChannel } from '../../links/channel';
 import { until } from '../../test/driven-station';
 import { fixedLocation } from '../../test/no-features';
 import { startConnectedStation } from '../../test/start-station';
@@ -39,7 +40,16 @@ test('each install has a login name of its own, keeps it, and changes it when so
   const next = again.internet.logins[1]!.name;
   expect(next).not.toBe(name);
   await serverFilter.repickLoginName(next);
-  expect(await serverFilter.loginName('Q0OWN')).toBe(next);
+  expect(await serverFilter.loginNames('Q0OWN', 1)).toEqual([next]);
   expect(serverFilter.numberLogins()).toBe(true);
-  expect(await serverFilter.loginName('Q0OWN')).toMatch(/^Q0OWN-[1-9][0-9]$/);
+  expect(await serverFilter.loginNames('Q0OWN', 1)).toEqual([expect.stringMatching(/^Q0OWN-[1-9][0-9]$/)]);
+});
+
+test('two channels to one server keep each other company', async () => {
+  const channel = { ...defaultChannel('aprs-is', { enabled: true }), name: 'Internet' };
+  const channels = ['first', 'second'].map((id) => ({ ...channel, id }));
+  const station = await startConnectedStation({ config: { channels } });
+  await station.time.advance(60_000);
+  await until(() => station.internet.clientCount === 2);
+  expect(station.internet.logins).toHaveLength(2);
 });

@@ -11,6 +11,7 @@ import {
   LOGIN_REPICK_AFTER_MS,
   type LoginChoice,
   loginNameFor,
+  loginNamesFrom,
 } from '../../links/aprs-is-login';
 import { addBuddies, type Buddy, type BuddyKind, pruneBuddies } from '../../messaging/buddies';
 import type { AprsStore } from '../../storage';
@@ -25,6 +26,7 @@ export class ServerFilter implements ServerFilterModule {
   private suffix: string | null = null;
   private numbered = false;
   private repickedAt = Number.NEGATIVE_INFINITY;
+  private logins: readonly string[] = [];
 
   constructor(engine: Holdings) {
     this.engine = engine;
@@ -73,24 +75,24 @@ export class ServerFilter implements ServerFilterModule {
     this.suffix = (await store.settings.get(APRS_IS_LOGIN_SUFFIX_KEY)) ?? null;
   }
 
-  async loginName(callsign: string): Promise<string> {
+  async loginNames(callsign: string, count: number): Promise<readonly string[]> {
     // Nobody logs in without one.
-    if (!parseCallsign(callsign)) return callsign;
+    if (!parseCallsign(callsign)) return [];
     const choice = loginNameFor(this.suffix, callsign, this.engine.random, this.numbered);
-    if (!choice.picked) return choice.login;
-    await this.keepSuffix(choice);
-    noteApp(
-      'aprs-is',
-      `picked ${choice.suffix} as this install's own part of its login name: it logs in as ${choice.login}`,
-    );
-    return choice.login;
+    if (choice.picked) {
+      await this.keepSuffix(choice);
+      noteApp(
+        'aprs-is',
+        `picked ${choice.suffix} as this install's own part of its login name: it logs in as ${choice.login}`,
+      );
+    }
+    this.logins = loginNamesFrom(choice.suffix, callsign, count, this.numbered);
+    return this.logins;
   }
 
   async repickLoginName(used: string): Promise<void> {
     const { callsign } = this.engine.config;
-    if (this.suffix === null) return;
-    const { login } = loginNameFor(this.suffix, callsign, this.engine.random, this.numbered);
-    if (used.trim().toUpperCase() !== login.toUpperCase()) return;
+    if (!this.logins.includes(used)) return;
     if (this.engine.uptime() - this.repickedAt < LOGIN_REPICK_AFTER_MS) return;
 
     this.repickedAt = this.engine.uptime();
