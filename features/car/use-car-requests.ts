@@ -62,7 +62,7 @@ export function useCarRequests(car: CarModule, here: LatLon | null): void {
   useCarEvent(car, 'onBeaconRequested', true, () => detached('car.beacon', beacon()));
 
   async function beacon(): Promise<void> {
-    const problem = await engine.beaconNow();
+    const problem = await engine.beaconNow({ everywhere: true });
     car.reportBeaconResult(problem ?? t('car.beacon.sent'));
     trackEvent('car', 'beacon', problem === null ? 'sent' : 'failed');
     if (problem !== null) return;

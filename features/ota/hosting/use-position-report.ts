@@ -46,7 +46,7 @@ export function usePositionReport(chase: OtaChase, now: number): PositionReport 
     setSending(true);
     setProblem(null);
     try {
-      const outcome = await station.send(beaconNow);
+      const outcome = await station.send(() => beaconNow({ everywhere: true }));
       if (outcome.kind === 'problem') setProblem(outcome.text);
       // The other device's next report tells when its beacon went out; without reports there is only the asking to go by.
       else if (outcome.kind === 'sent' || !holderReport) setPressedAt(timeOfDay());
