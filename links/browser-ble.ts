@@ -55,11 +55,12 @@ export const browserBle: BrowserBle = {
     const device = await knownDevice(address);
     const server = await device.gatt?.connect();
     if (!server) throw new Error('This device cannot be connected to.');
-    device.addEventListener('gattserverdisconnected', () => {
+    const closed = () => {
       if (link?.device !== device) return;
       link = null;
       listeners.onClose.tell({ reason: 'The device has disconnected.' });
-    });
+    };
+    device.addEventListener('gattserverdisconnected', closed, { once: true });
     const gatt = await openGattLink(await servicesOf(server), {
       mode,
       name: device.name ?? '',

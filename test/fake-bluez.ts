@@ -29,6 +29,8 @@ const MEMBERS: Readonly<Record<string, string>> = {
 export class FakeBlueZ {
   isScanning = false;
   isConnected = false;
+  /** Whether the TNC answers what is written to it. */
+  isTaking = true;
   /** How often the TNC was connected to. */
   connections = 0;
   /** How long the pieces were in which the TNC got its bytes. */
@@ -60,6 +62,7 @@ export class FakeBlueZ {
     bus.on('error', () => {});
     await bus.requestName('org.bluez', 0);
     bus.addMethodHandler((message: Message) => {
+      if (message.member === 'WriteValue' && !this.isTaking) return true;
       const [signature, body] = this.answer(message);
       bus.send(dbus.Message.newMethodReturn(message, signature, body));
       return true;

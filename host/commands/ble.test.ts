@@ -136,20 +136,34 @@ describe.skipIf(!HAS_DBUS || process.platform !== 'linux').each(HAS_LIBRARY ? SY
   },
 );
 
-test.skipIf(!HAS_DBUS)('a link is made anew when the system’s bus has fallen', async () => {
-  const system = new FakeBlueZ();
-  await system.start();
-  const takeBack = lendHostCommands((emit) => bleCommands(emit, BlueZ.open));
-  const link = linkToTnc();
-  await link.connect();
-  const states: string[] = [];
-  link.onStateChange((state) => states.push(state));
-  await system.crashBus();
-  await vi.waitFor(() => expect([states[0], states.at(-1)]).toEqual(['error', 'connected']));
-  await link.close();
-  await takeBack();
-  await system.stop();
-});
+test.skipIf(!HAS_DBUS)(
+  'a link is made anew when its TNC takes nothing, and when the system’s bus has fallen',
+  async () => {
+    const system = new FakeBlueZ();
+    await system.start();
+    const takeBack = lendHostCommands((emit) => bleCommands(emit, BlueZ.open));
+    const link = linkToTnc();
+    await link.connect();
+    const states: string[] = [];
+    link.onStateChange((state) => states.push(state));
+    const isAnew = () => vi.waitFor(() => expect([states[0], states.at(-1)]).toEqual(['error', 'connected']));
+
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
+    system.isTaking = false;
+    const untaken = expect(link.send(frameOf(SENT))).rejects.toThrow('does not answer');
+    await vi.advanceTimersByTimeAsync(60_000);
+    await untaken;
+    await isAnew();
+
+    states.length = 0;
+    await system.crashBus();
+    await isAnew();
+    await link.close();
+    await takeBack();
+    await system.stop();
+  },
+);
 
 const FALLING = `
 import { serveCommands } from './host/own-process';

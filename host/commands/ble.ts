@@ -4,6 +4,7 @@ import { TaskQueue } from '../../foundation/task-queue';
 import { MAX_WRITE_BYTES, offeredService } from '../../links/ble-services';
 import type { ConnectedBleDevice } from '../../links/desktop-ble';
 import { type GattLink, openGattLink } from '../../links/gatt-link';
+import { NoAnswer } from '../answered';
 import { type CommandGroup, type EmitEvent, forStation, forWindows } from '../command';
 import type { ConnectedDevice, HeardDevice, LowEnergy, OpenLowEnergy } from '../low-energy';
 import { inOwnProcess } from '../own-process';
@@ -105,6 +106,17 @@ export function bleCommands(emit: EmitEvent, open: OpenLowEnergy): CommandGroup 
     await gone?.device.disconnect();
   }
 
+  /** A device that leaves a write without an answer takes no other, and may never say that it has gone. */
+  async function write(bytes: Uint8Array): Promise<void> {
+    const written = link;
+    try {
+      await openLink().write(bytes);
+    } catch (error) {
+      if (error instanceof NoAnswer && link === written) emit('ble-closed', { reason: error.message });
+      throw error;
+    }
+  }
+
   function openLink(): GattLink {
     if (!link) throw new Error('The device is not connected.');
     return link.gatt;
@@ -116,7 +128,7 @@ export function bleCommands(emit: EmitEvent, open: OpenLowEnergy): CommandGroup 
       ble_stop_scan: forWindows(() => scan.leave('window')),
       ble_connect: forStation((args) => connect(args.text('address'), args.text('name'), args.text('mode'))),
       ble_disconnect: forStation(disconnect),
-      ble_write: forStation((args) => openLink().write(args.bytes('data'))),
+      ble_write: forStation((args) => write(args.bytes('data'))),
       ble_write_vendor: forStation((args) => openLink().writeVendor(args.bytes('data'))),
     },
     windowEvents: ['ble-device', 'ble-scan-failed'],
