@@ -1,6 +1,7 @@
 import { noteApp } from '../foundation/app-log';
 import { asError } from '../foundation/as-error';
 import { REPLAY_TRANSPORT_ID } from '../links/replay';
+import { diskRoom } from '../native/disk-room';
 import type { AprsStore } from '../storage';
 import { ClockWatch } from './clock-watch';
 import type { Holdings } from './holdings';
@@ -8,6 +9,7 @@ import type { HousekeepingModule } from './modules';
 import { pruneToRetention } from './retention';
 
 const CHECKPOINT_EVERY_MS = 60_000;
+const ROOM_EVERY_MS = 10_000;
 const PRUNE_EVERY_MS = 3_600_000;
 /** A clock that is ahead would take everything for old, so nothing is deleted by one before it was steady for so long. */
 const STEADY_MS = 86_400_000;
@@ -21,6 +23,8 @@ export class Housekeeping implements HousekeepingModule {
   private steadySince: number;
   /** What counts as now for what is old, as the time of day at uptime zero. */
   private epoch: number | null = null;
+  private madeRoomAt = Number.NEGATIVE_INFINITY;
+  private hasToldOfRoom = false;
   private coverageFilled = false;
   private statisticsFilled = false;
 
@@ -38,6 +42,7 @@ export class Housekeeping implements HousekeepingModule {
       await store.db.query('PRAGMA wal_checkpoint(PASSIVE)');
       await store.db.query('PRAGMA wal_checkpoint(TRUNCATE)');
     }
+    if (now - this.madeRoomAt >= ROOM_EVERY_MS) await this.makeRoom(store);
     if (now - this.prunedAt >= PRUNE_EVERY_MS) this.prune(store);
     if (!this.coverageFilled) this.fillCoverage(store);
     if (!this.statisticsFilled) this.fillStatistics(store);
@@ -54,6 +59,22 @@ export class Housekeeping implements HousekeepingModule {
         if (!engine.stopped.aborted) noteApp('app', `old records not deleted: ${asError(error).message}`);
       },
     );
+  }
+
+  private async makeRoom(store: AprsStore): Promise<void> {
+    this.madeRoomAt = this.engine.uptime();
+    if (!diskRoom) return;
+    try {
+      if ((await store.makeRoomForNews(await diskRoom())) === 0) return;
+    } catch {
+      // A disk that others have filled to the last byte takes no deletions either. Whatever is to be filed says so.
+      return;
+    }
+    if (!this.hasToldOfRoom) {
+      noteApp('app', 'the disk is nearly full: the oldest packets of the log make room for new ones');
+    }
+    this.hasToldOfRoom = true;
+    this.engine.modules.views.refreshAll();
   }
 
   /** The time of day; until the clock has been steady, no more than has gone by since the station last heard anything. */

@@ -37,6 +37,7 @@ import { PacketSessionStore } from './packet-session-store';
 import { PinStore } from './pin-store';
 import { ReceptionLog } from './reception-log';
 import { RecordSync } from './record-sync';
+import { makeRoomForNews } from './room-for-news';
 import { type MigrationProgress, type MigrationResult, migrate } from './schema';
 import { SettingsStore } from './settings-store';
 import { type DatabaseLease, NEWER_KEPT_KEY, type SqlDatabase } from './sql';
@@ -386,6 +387,10 @@ export class AprsStore {
     const threadsPruned = await pruneStrangers(this.db, { now, cutoff });
     const heard = await pruneHeard(this.db, { now, cutoff, ownCalls: this.ownCalls() });
     return { packetsPruned, trackPointsPruned, coverageCellsPruned, threadsPruned, ...heard };
+  }
+
+  makeRoomForNews(freeOnDisk: number): Promise<number> {
+    return makeRoomForNews(this.db, freeOnDisk);
   }
 
   /** Makes stations, tracks, objects and telemetry definitions anew from the packet log. */

@@ -1,0 +1,3 @@
+import type { DiskRoom } from './api';
+
+export const diskRoom: DiskRoom = null;
