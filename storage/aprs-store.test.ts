@@ -63,6 +63,8 @@ test("the back-end's copy of a message that was heard is no second one, and hist
   const yesterday = NOW - 9e7;
   expect(await history('Q0ABC>APRS::Q0OWN    :seen{02', yesterday, true)).toBe(true);
   expect(await history('Q0ABC>APRS::Q0OWN    :missed{03', yesterday + 1, false)).toBe(true);
+  // What a gateway has garbled arrives in the same moment as the whole one.
+  expect(await history('Q0ABC>APRS::Q0OWN    :misse{03', yesterday + 1, false)).toBe(false);
   expect(await history('Q0OWN>APRS::Q0ABC    :answer{04', yesterday + 2, true)).toBe(true);
   expect(await history('Q0OWN>APRS::Q0ABC    :answer{04', yesterday + 3, true)).toBe(false);
   expect(await store.messages.listMessages('direct:Q0ABC')).toMatchObject([

@@ -2,6 +2,7 @@ import { type Callsign, formatCallsign, MAX_MESSAGE_TEXT, type Packet, type Pack
 import {
   insertMessage,
   type Message,
+  type MessageColumns,
   type MessageVia,
   readBack,
   readMessages,
@@ -67,7 +68,7 @@ export class InboundMessages {
     const { live = false } = options;
     const createdAt = live ? await liveTime(this.database, thread.id, receivedAt) : receivedAt;
     const id = makeMessageId(this.filing.installId, receivedAt, source, message, packetId);
-    await insertMessage(this.database, {
+    const columns: MessageColumns = {
       id,
       thread_id: thread.id,
       direction: 'in',
@@ -83,17 +84,21 @@ export class InboundMessages {
       tocall: formatCallsign(destination),
       via: options.via ?? null,
       read_at: options.readAt ?? null,
-    });
-    await noteActivity(this.database, thread.id, {
-      at: createdAt,
-      preview: text,
-      previewIfNewest: !live,
-      live,
-      unread: options.readAt === undefined,
-    });
+    };
+    // A gateway may have garbled the copy that came in the same moment.
+    const isNew = await insertMessage(this.database, columns, { ifNew: true });
+    if (isNew) {
+      await noteActivity(this.database, thread.id, {
+        at: createdAt,
+        preview: text,
+        previewIfNewest: !live,
+        live,
+        unread: options.readAt === undefined,
+      });
+    }
     return {
       message: await readBack(this.database, id, `inbound message ${id} vanished immediately after insert`),
-      isNew: true,
+      isNew,
     };
   }
 
