@@ -1,13 +1,15 @@
 import { useEffect, useState } from 'react';
 import { Image, type LayoutChangeEvent, StyleSheet } from 'react-native';
-import { Gesture, GestureDetector, GestureHandlerRootView } from 'react-native-gesture-handler';
-import Animated, {
-  Easing,
-  type SharedValue,
+import {
+  Animated,
+  Gesture,
+  GestureDetector,
+  GestureHandlerRootView,
+  glide,
   useAnimatedStyle,
   useSharedValue,
-  withTiming,
-} from 'react-native-reanimated';
+} from '../native/gestures';
+import type { SharedValue } from '../native/gestures/api';
 import { pointer } from '../native/pointer';
 import { useMotion } from './motion';
 import {
@@ -66,7 +68,8 @@ export function ZoomableImage({ uri, size, label }: ZoomableImageProps) {
 
   function move(value: SharedValue<number>, target: number) {
     'worklet';
-    value.value = motion ? withTiming(target, { duration: SETTLE_MS, easing: Easing.out(Easing.cubic) }) : target;
+    if (motion) glide(value, target, SETTLE_MS);
+    else value.value = target;
   }
 
   /** Brings the picture back within its limits, shrinking or growing it about the middle of the view. */

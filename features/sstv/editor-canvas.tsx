@@ -1,14 +1,16 @@
 import { memo, useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { GestureDetector, GestureHandlerRootView } from 'react-native-gesture-handler';
-import Animated, {
-  type SharedValue,
+import Svg, { Path, Rect, Text as SvgText } from 'react-native-svg';
+import { useT } from '../../foundation/i18n-provider';
+import {
+  Animated,
+  GestureDetector,
+  GestureHandlerRootView,
   useAnimatedProps,
   useAnimatedStyle,
   useSharedValue,
-} from 'react-native-reanimated';
-import Svg, { Path, Rect, Text as SvgText } from 'react-native-svg';
-import { useT } from '../../foundation/i18n-provider';
+} from '../../native/gestures';
+import type { SharedValue } from '../../native/gestures/api';
 import { pictureFonts } from '../../native/picture-maker';
 import { pointer } from '../../native/pointer';
 import { keepEditing, mouseFirst, Touchable, useLaidOutSize } from '../../ui';

@@ -1,7 +1,6 @@
 import { useMemo } from 'react';
-import { type ComposedGesture, Gesture, type GestureType } from 'react-native-gesture-handler';
-import { type SharedValue, useSharedValue } from 'react-native-reanimated';
-import { scheduleOnRN } from 'react-native-worklets';
+import { Gesture, scheduleOnRN, useSharedValue } from '../../native/gestures';
+import type { AnyGesture, SharedValue } from '../../native/gestures/api';
 import { hapticHold } from '../../ui';
 import { clampCrop, DEFAULT_CROP, type Placed, placeIn, type Size, type SstvCrop } from './crop';
 import { pointIn, pointOn } from './editor-frame';
@@ -28,10 +27,7 @@ interface Touches extends Canvas {
 }
 
 /** What fingers and the mouse do on the picture with a tool. */
-export function useEditorGestures(
-  tool: EditorTool,
-  { editor, frame, photo, crop, sketch }: Canvas,
-): ComposedGesture | GestureType {
+export function useEditorGestures(tool: EditorTool, { editor, frame, photo, crop, sketch }: Canvas): AnyGesture {
   const isHeld = useSharedValue(false);
   const cropAtStart = useSharedValue(DEFAULT_CROP);
   const zoomAtStart = useSharedValue(1);

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import type { SharedValue } from 'react-native-reanimated';
+import type { SharedValue } from '../../native/gestures/api';
 import { clampCrop, type Placed, placeIn, type Size, type SstvCrop } from './crop';
 import type { EditorTool, PictureEditor } from './editor-session';
 import type { Point } from './markup-edits';

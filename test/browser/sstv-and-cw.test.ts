@@ -61,6 +61,11 @@ describe.skipIf(!HAS_SOCAT || process.platform !== 'linux')('With socat on Linux
     await sender.getByRole('tab', { name: 'Send' }).click();
     await sender.getByRole('button', { name: 'Card' }).click();
     await sender.getByLabel('Your line').fill('Greetings from the hill');
+    await sender.getByRole('button', { name: 'Edit picture' }).click();
+    await sender.getByRole('button', { name: 'Pen' }).click();
+    await sender.getByRole('group', { name: 'Picture' }).click();
+    await sender.getByRole('button', { name: 'Undo' }).click();
+    await sender.getByRole('button', { name: 'Done' }).click();
     await sender.getByRole('button', { name: 'Transmit' }).click();
     await sender.getByRole('alertdialog').getByRole('button', { name: 'Transmit' }).click();
     // The sound cards of the test take sound as fast as it is made.

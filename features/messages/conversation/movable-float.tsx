@@ -1,9 +1,15 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { type LayoutChangeEvent, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
-import { Gesture, GestureDetector, GestureHandlerRootView } from 'react-native-gesture-handler';
-import Animated, { useAnimatedStyle, useSharedValue } from 'react-native-reanimated';
-import { scheduleOnRN } from 'react-native-worklets';
 import { saveState, stateFile } from '../../../foundation/state-file';
+import {
+  Animated,
+  Gesture,
+  GestureDetector,
+  GestureHandlerRootView,
+  scheduleOnRN,
+  useAnimatedStyle,
+  useSharedValue,
+} from '../../../native/gestures';
 import { pointer } from '../../../native/pointer';
 import { makeStyles } from '../../../ui';
 import {
