@@ -6,7 +6,7 @@ import { defaultBeaconProfile } from '../features/beacon/beacon-profile';
 import { Digipeater } from '../features/digipeater/digipeater';
 import { Igate } from '../features/igate/igate';
 import { Published } from '../seam/service';
-import { DrivenTime } from '../test/driven-time';
+import { DrivenTime, settled } from '../test/driven-time';
 import { locationIn } from '../test/fake-location';
 import { issTleAt } from '../test/iss-tle';
 import { startConnectedStation } from '../test/start-station';
@@ -84,9 +84,9 @@ async function liveThrough({ isWrong }: { readonly isWrong: boolean }) {
 
   const sent: (readonly string[])[] = [];
   let [byRadio, online] = [0, 0];
-  /** What went out since the last time. The sockets take real time, and say in no order what came first. */
+  /** What went out since the last time. The sockets say in no order what came first. */
   const takeSent = async () => {
-    await new Promise((resolve) => setTimeout(resolve, 100));
+    await settled();
     sent.push([...radio.packets.slice(byRadio), ...internet.packets.slice(online)].sort());
     [byRadio, online] = [radio.packets.length, internet.packets.length];
   };

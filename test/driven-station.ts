@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { type AppConfig, DEFAULT_CONFIG } from '../config/app-config';
 import { saveConfig } from '../config/load-config';
 import type { AppEngine } from '../engine/app-engine';
@@ -15,7 +16,7 @@ import { KissTransport } from '../links/kiss-transport';
 import type { AppFront } from '../native/app-front/api';
 import { AprsStore } from '../storage';
 import { openDatabase } from '../storage/database';
-import { DrivenTime, settled } from './driven-time';
+import { DrivenTime } from './driven-time';
 import { FakeAprsIs } from './fake-aprs-is';
 import { FakeKissTnc } from './fake-kiss-tnc';
 import { NO_FEATURES } from './no-features';
@@ -179,7 +180,7 @@ export async function until(isSo: () => boolean, ms = 10_000): Promise<void> {
   const end = Date.now() + ms;
   while (!isSo()) {
     if (Date.now() > end) throw new Error(`waited ${ms} ms in vain for ${isSo}`);
-    await settled();
+    await sleep(1);
   }
 }
 

@@ -1,5 +1,7 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { TimeOfDay } from '../foundation/time-of-day';
 import type { Timing } from '../foundation/timing';
+import { isUnderWay } from './own-sockets';
 
 /** A clock that stands still until a test moves it. */
 export class DrivenTime implements Timing {
@@ -79,8 +81,20 @@ interface Timer {
   readonly run: () => void;
 }
 
-/** Whatever was waiting on promises that are settled by now has gone on. */
-export function settled(): Promise<void> {
+/**
+ * Whatever was waiting on promises that are settled by now has gone on, has its answers from the database, and has what
+ * was on its way to it over the sockets of this process.
+ */
+export async function settled(): Promise<void> {
+  await nextRound();
+  // On a busy machine a chain of statements takes several rounds of the event loop.
+  while (process.getActiveResourcesInfo().includes('Immediate') || isUnderWay()) {
+    await sleep(1);
+    await nextRound();
+  }
+}
+
+function nextRound(): Promise<void> {
   return new Promise((resolve) => {
     setImmediate(resolve);
   });

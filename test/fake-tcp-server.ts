@@ -1,11 +1,13 @@
 import { once } from 'node:events';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
+import { noteSocket } from './own-sockets';
 
 /** A TCP server on a loopback port, with the faults that servers have. */
 export abstract class FakeTcpServer {
   protected readonly sockets = new Set<Socket>();
   private readonly server = createServer((socket) => {
     this.sockets.add(socket);
+    noteSocket(socket);
     this.connections++;
     socket.on('close', () => this.sockets.delete(socket));
     // A client that breaks off is nothing to a server.

@@ -3,6 +3,7 @@ import type { LineStream } from '../links/aprs-is';
 import type { ByteStream } from '../links/byte-stream';
 import { LineSplitter } from '../links/line-splitter';
 import { ListenerSet } from '../links/listener-set';
+import { noteSocket } from './own-sockets';
 
 /** A TCP connection of Node.js as a link uses it. */
 export function nodeByteStream(port: number, host = '127.0.0.1'): ByteStream {
@@ -13,6 +14,7 @@ export function nodeByteStream(port: number, host = '127.0.0.1'): ByteStream {
     async open() {
       const opening = connect({ host, port });
       socket = opening;
+      noteSocket(opening);
       opening.on('data', (bytes) => data.tell(bytes));
       await new Promise<void>((resolve, reject) => {
         opening.once('connect', resolve);

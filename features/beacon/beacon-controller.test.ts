@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import type { AppConfig } from '../../config/app-config';
 import { parseLine } from '../../core';
 import { type DrivenStation, startDrivenStation, until } from '../../test/driven-station';
-import { DrivenTime } from '../../test/driven-time';
+import { DrivenTime, settled } from '../../test/driven-time';
 import { FakeLocation, fixAt, locationIn } from '../../test/fake-location';
 import { beaconsAt } from './beacon-controller';
 import { type BeaconProfile, defaultBeaconProfile } from './beacon-profile';
@@ -49,7 +49,7 @@ async function sentIn(seconds: number): Promise<readonly string[]> {
 /** What is on its way over the sockets has arrived. */
 async function quiet(): Promise<void> {
   await until(() => !station.engine.holdings.beacons?.isSending);
-  await new Promise((resolve) => setTimeout(resolve, 20));
+  await settled();
 }
 
 function running(): RunningBeacon {
