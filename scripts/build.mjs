@@ -27,6 +27,8 @@ export const FOR_NODE = {
   resolveExtensions: ['.node.ts', '.ts', '.tsx', '.js', '.json'],
   outExtension: { '.js': '.mjs' },
   sourcemap: true,
+  // The files themselves are there, and the station would hold the copies in its memory.
+  sourcesContent: false,
   logLevel: 'warning',
 };
 
