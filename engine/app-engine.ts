@@ -90,8 +90,8 @@ export interface EngineState {
   /** Null on every other system. */
   readonly iosLocation: IosLocationAccess | null;
   readonly sendError: SendError | null;
-  /** By the id of a message: the links that failed to take its last copy, though others did, and why. */
-  readonly missedLinks: ReadonlyMap<string, string>;
+  /** By the id of a message: the links that failed to take it, each with its name and the reason. */
+  readonly missedLinks: ReadonlyMap<string, ReadonlyMap<string, string>>;
   readonly viewFilter: ViewFilter;
   readonly threadKinds: ReadonlySet<ThreadKind>;
   readonly userServices: readonly ServiceManifest[];

@@ -1,5 +1,5 @@
 import type { Callsign } from '../core';
-import type { SendTarget } from '../links/transport-hub';
+import type { SendOutcome, SendTarget } from '../links/transport-hub';
 import type { DeliveryState, DeliveryVia, Message } from '../storage';
 import type { HeldTo, TrackedMessage } from './delivery-tracker';
 
@@ -43,8 +43,8 @@ export type MessagingEvent =
       readonly state: 'digipeated' | 'acked' | 'rejected';
       readonly via: DeliveryVia | null;
     }
-  /** Every link has answered for a copy of a message: what those said that didn't take it; null where all did. */
-  | { readonly type: 'taken'; readonly messageId: string; readonly missed: string | null }
+  /** Every link has answered for a copy of a message. */
+  | { readonly type: 'tried'; readonly messageId: string; readonly outcome: SendOutcome }
   /** A message that still waited is no longer sent. */
   | { readonly type: 'dropped'; readonly messageId: string; readonly to: string; readonly reason: DropReason }
   | {

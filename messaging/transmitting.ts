@@ -48,13 +48,11 @@ export class Transmitter {
       onSettled = resolve;
     });
     const first = await hub.send(frame, target, links, { until: 'first', onSettled });
-    if (first.accepted.length > 0) {
-      tracker.markTransmitted(id, viaOf(hub, first.accepted));
-      settled.then((outcome) => {
-        tracker.addTransmittedVia(id, viaOf(hub, outcome.accepted));
-        emit({ type: 'taken', messageId: id, missed: failureText(hub, outcome) || null });
-      });
-    }
+    if (first.accepted.length > 0) tracker.markTransmitted(id, viaOf(hub, first.accepted));
+    settled.then((outcome) => {
+      if (outcome.accepted.length > 0) tracker.addTransmittedVia(id, viaOf(hub, outcome.accepted));
+      emit({ type: 'tried', messageId: id, outcome });
+    });
     return first;
   }
 

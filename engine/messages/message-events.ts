@@ -1,3 +1,4 @@
+import { dequal } from 'dequal';
 import { formatCallsign } from '../../core';
 import { noteApp } from '../../foundation/app-log';
 import type { DropReason, MessagingEvent } from '../../messaging/messaging-types';
@@ -6,7 +7,7 @@ import type { Holdings } from '../holdings';
 import { InboundMessages } from './inbound-messages';
 
 type Delivery = Extract<MessagingEvent, { readonly type: 'delivery' }>;
-type Taken = Extract<MessagingEvent, { readonly type: 'taken' }>;
+type Try = Extract<MessagingEvent, { readonly type: 'tried' }>;
 type Failure = Extract<MessagingEvent, { readonly type: 'error' }>;
 
 /** Of as many messages. */
@@ -50,8 +51,8 @@ export class MessageEvents {
         modules.views.deliveryChanged();
         break;
       }
-      case 'taken':
-        this.taken(event);
+      case 'tried':
+        this.tried(event);
         break;
       case 'dropped':
         this.loggedErrors.delete(event.messageId);
@@ -104,15 +105,20 @@ export class MessageEvents {
     }
   }
 
-  private taken({ messageId, missed }: Taken): void {
-    const { missedLinks } = this.engine.state.get();
-    if ((missedLinks.get(messageId) ?? null) === missed) return;
-    const others = [...missedLinks].filter(([id]) => id !== messageId);
-    if (missed !== null) {
-      others.push([messageId, missed]);
-      noteApp('message', `${this.labelOf(messageId)}: not sent everywhere: ${missed}`);
+  /** A link that failed is told of until it has taken a later copy, also while it is down. */
+  private tried({ messageId, outcome: { accepted, failed } }: Try): void {
+    const { state, hub } = this.engine;
+    const { missedLinks } = state.get();
+    const before = missedLinks.get(messageId) ?? new Map<string, string>();
+    const missed = new Map(before);
+    for (const id of accepted) missed.delete(id);
+    for (const { transportId: id, error } of failed) missed.set(id, `${hub.nameOf(id)}: ${error.message}`);
+    if (dequal(missed, before)) return;
+    if (accepted.length > 0 && missed.size > 0) {
+      noteApp('message', `${this.labelOf(messageId)}: not sent everywhere: ${[...missed.values()].join('; ')}`);
     }
-    this.engine.publish({ missedLinks: new Map(others.slice(-ERRORS_REMEMBERED)) });
+    const others = [...missedLinks].filter(([id]) => id !== messageId).slice(1 - ERRORS_REMEMBERED);
+    this.engine.publish({ missedLinks: new Map(missed.size > 0 ? [...others, [messageId, missed]] : others) });
   }
 
   private countSent(via: Delivery['transmittedVia']): void {

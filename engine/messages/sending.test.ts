@@ -70,7 +70,14 @@ test('a path that no radio can carry is told of at the message that APRS-IS took
   const { id, transmittedVia } = (await newest(station, 'direct:Q1ABC'))!;
   expect(transmittedVia).toBe('is');
   await until(() => station.app.missedLinks.size > 0);
-  expect(station.app.missedLinks.get(id)).toMatch(/^Radio: AX\.25 carries at most 8 repeaters/);
+  const reason = expect.stringMatching(/^Radio: AX\.25 carries at most 8 repeaters/);
+  expect(station.app.missedLinks).toEqual(new Map([[id, new Map([[RADIO_CHANNEL, reason]])]]));
+  const { hub } = station.engine.holdings;
+  await hub.get(RADIO_CHANNEL)!.close();
+  await station.app.retry(id);
+  await until(() => station.internet.packets.length === 2);
+  expect(station.app.missedLinks.size).toBe(1);
+  await hub.get(RADIO_CHANNEL)!.connect();
 
   const pathThatFits = (beacon: BeaconProfile) => ({ ...beacon, path: ['WIDE1-1'] });
   await station.app.updateConfig(({ beacons }) => ({ beacons: beacons.map(pathThatFits) }));

@@ -14,7 +14,7 @@ export function useMissed(messages: readonly SentMessage[]): string | null {
   const t = useT();
   const links = useEngineValue(({ missedLinks }) => {
     const missed = messages.find(({ id, state }) => MATTERS_IN.has(state) && missedLinks.has(id));
-    return missed && missedLinks.get(missed.id);
+    return missed && [...(missedLinks.get(missed.id)?.values() ?? [])].join('; ');
   });
   return links === undefined ? null : t('delivery.missed', { links });
 }

@@ -230,7 +230,7 @@ test('a conversation that opens over another one stays the one on screen', () =>
 
 test('a message shows which links did not take it while that matters', async () => {
   const sent = storedMessage({ id: 'sent', direction: 'out', text: 'need help', state: 'transmitted' });
-  const missedLinks = new Map([['sent', 'Radio: off']]);
+  const missedLinks = new Map([['sent', new Map([['tnc', 'Radio: off']])]]);
   const { become } = await openConversation({ id: 'direct:Q1ABC' }, [sent], { missedLinks });
   screen.getByText('Not sent everywhere — Radio: off');
   await become([{ ...sent, state: 'acked' }]);
