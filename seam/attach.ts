@@ -14,6 +14,9 @@ export interface Attachment<S> {
 }
 
 const RETRY_MS = 500;
+/** How often the station is asked for a sign of life, and how long it may take over that. */
+const ASK_MS = 10_000;
+const ANSWER_MS = 5000;
 
 /**
  * Attaches a window to its station, and attaches it again whenever it has lost it, until the signal ends that. Answers
@@ -25,9 +28,11 @@ export function attachToStation<S extends Services<S>>(
 ): Promise<Attachment<S>> {
   const link = new Published<StationLink>({ kind: 'attached' });
   const over = raised(signal);
+  const regained = () => link.update((before) => (before.kind === 'attached' ? before : { kind: 'attached' }));
+  const lost = () => link.update((before) => (before.kind === 'lost' ? before : { kind: 'lost', since: timeOfDay() }));
   return new Promise((resolve) => {
     const likeness = new Likeness(() => {
-      link.set({ kind: 'attached' });
+      regained();
       resolve({ services: likeness.services as S, link });
     });
     const keepAttached = async () => {
@@ -35,17 +40,30 @@ export function attachToStation<S extends Services<S>>(
         try {
           const socket = await connect();
           const end = new SocketEnd(socket, likeness.hear);
+          noticeSilence(end, lost, regained).catch(() => {
+            // The socket has closed.
+          });
           await Promise.race([raised(end.closed), over]);
           socket.close();
         } catch (error) {
           if (!(error instanceof ConnectionLost)) console.error('Not attached to the station', error);
         }
-        link.update((before) => (before.kind === 'lost' ? before : { kind: 'lost', since: timeOfDay() }));
+        lost();
         await new Promise((retry) => setTimeout(retry, RETRY_MS));
       }
     };
     void keepAttached();
   });
+}
+
+/** A station that hangs, or was halted in its terminal, keeps its sockets. Ends with the socket. */
+async function noticeSilence({ offered }: SocketEnd, lost: () => void, regained: () => void): Promise<never> {
+  for (;;) {
+    const patience = setTimeout(lost, ANSWER_MS);
+    await offered().finally(() => clearTimeout(patience));
+    regained();
+    await new Promise((askAgain) => setTimeout(askAgain, ASK_MS));
+  }
 }
 
 /** Opens the socket of this window. */

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import type { AddressInfo } from 'node:net';
 import { afterEach, expect, test, vi } from 'vitest';
-import { WebSocketServer } from 'ws';
+import { type WebSocket as HostSocket, WebSocketServer } from 'ws';
 import { openSocket } from '../test/attached-window';
 import { type Attachment, attachToStation, type EarlySocket, takeUpSocket } from './attach';
 import { serveWindow } from './serve-window';
@@ -65,8 +65,12 @@ class TestStation {
     this.server = server;
   }
 
+  get sockets(): readonly HostSocket[] {
+    return [...(this.server?.clients ?? [])];
+  }
+
   async stop(): Promise<void> {
-    for (const socket of this.server?.clients ?? []) socket.terminate();
+    for (const socket of this.sockets) socket.terminate();
     await new Promise((closed) => this.server?.close(closed));
   }
 }
@@ -215,6 +219,18 @@ test('a window that loses its station says so, and attaches again by itself', as
   expect(heard.get().rows[0]).toBe(a);
   await expect(describe(1)).resolves.toBe(1);
   expect(station.attached.size).toBe(1);
+});
+
+test('a window says that its station hangs, until it goes on', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  closing.push(() => vi.useRealTimers());
+  const station = await startStation();
+  const { link } = await openWindow(station);
+  for (const socket of station.sockets) socket.pause();
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(link.get().kind).toBe('lost');
+  for (const socket of station.sockets) socket.resume();
+  await vi.waitFor(() => expect(link.get().kind).toBe('attached'));
 });
 
 test.each(['{"$":"nonsense"}', 'null'])('whoever says %s is shown out, and the station goes on', async (said) => {
