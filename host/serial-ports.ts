@@ -3,6 +3,7 @@ import { readdir } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { SerialPort } from 'serialport';
 import type { BluetoothRadio, DesktopSerialEntry } from '../links/desktop-serial';
+import { answered } from './answered';
 import { bluetoothAddress, pairedRadios } from './paired-radios';
 
 /** What a system tells of a port. Each leaves out something else. */
@@ -29,7 +30,7 @@ const LINUX_PORT = /^(?:tty(?:S|WCH|ACM|USB|AMA|MFD|O|XRUSB)|rfcomm)[0-9]/;
 
 /** The serial ports of this computer at which there can be a device. */
 export async function listSerialPorts(): Promise<readonly DesktopSerialEntry[]> {
-  const found: readonly FoundPort[] = await SerialPort.list().catch(withoutLister);
+  const found: readonly FoundPort[] = await answered(SerialPort.list()).catch(withoutLister);
   const surroundings = { radios: found.some(mayBeRadio) ? await pairedRadios() : [], portFile };
   return found.flatMap((port) => describePort(process.platform, port, surroundings) ?? []);
 }
