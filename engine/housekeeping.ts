@@ -65,16 +65,13 @@ export class Housekeeping implements HousekeepingModule {
     this.madeRoomAt = this.engine.uptime();
     if (!diskRoom) return;
     try {
-      if ((await store.makeRoomForNews(await diskRoom())) === 0) return;
+      const deleted = await store.makeRoomForNews(await diskRoom());
+      if (deleted === 0 || this.hasToldOfRoom) return;
+      noteApp('app', 'the disk is nearly full: the oldest packets of the log make room for new ones');
+      this.hasToldOfRoom = true;
     } catch {
       // A disk that others have filled to the last byte takes no deletions either. Whatever is to be filed says so.
-      return;
     }
-    if (!this.hasToldOfRoom) {
-      noteApp('app', 'the disk is nearly full: the oldest packets of the log make room for new ones');
-    }
-    this.hasToldOfRoom = true;
-    this.engine.modules.views.refreshAll();
   }
 
   /** The time of day; until the clock has been steady, no more than has gone by since the station last heard anything. */
