@@ -49,7 +49,8 @@ test('two channels to one server keep each other company', async () => {
   const channel = { ...defaultChannel('aprs-is', { enabled: true }), name: 'Internet' };
   const channels = ['first', 'second'].map((id) => ({ ...channel, id }));
   const station = await startConnectedStation({ config: { channels } });
+  const { internet } = station;
+  await until(() => internet.logins.length === 2);
   await station.time.advance(60_000);
-  await until(() => station.internet.clientCount === 2);
-  expect(station.internet.logins).toHaveLength(2);
+  expect([new Set(internet.logins.map(({ name }) => name)).size, internet.clientCount]).toEqual([2, 2]);
 });
