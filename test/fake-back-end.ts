@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
+import { listenAgain } from './lasting-port';
 
 export interface BackEndRequest {
   readonly method: string;
@@ -44,8 +44,7 @@ export class FakeBackEnd {
   }
 
   async start(): Promise<void> {
-    await new Promise<void>((listening) => this.server.listen(this.port, '127.0.0.1', listening));
-    this.port = (this.server.address() as AddressInfo).port;
+    this.port = await listenAgain(this.server, this.port);
   }
 
   async stop(): Promise<void> {

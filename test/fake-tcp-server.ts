@@ -1,5 +1,6 @@
 import { once } from 'node:events';
-import { type AddressInfo, createServer, type Socket } from 'node:net';
+import { createServer, type Socket } from 'node:net';
+import { listenAgain } from './lasting-port';
 import { noteSocket } from './own-sockets';
 
 /** A TCP server on a loopback port, with the faults that servers have. */
@@ -20,9 +21,7 @@ export abstract class FakeTcpServer {
 
   /** Listens on a free port; after a `stop`, on the same one again. */
   async start(): Promise<void> {
-    this.server.listen(this.lastPort, '127.0.0.1');
-    await once(this.server, 'listening');
-    this.lastPort = (this.server.address() as AddressInfo).port;
+    this.lastPort = await listenAgain(this.server, this.lastPort);
   }
 
   /** Ends every connection and takes no new one. */
