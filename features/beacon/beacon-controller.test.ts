@@ -175,6 +175,20 @@ test('an emergency is called every minute and taken back once', async () => {
   expect(await sentIn(600)).toEqual([]);
 });
 
+test('no beacon of the station takes its call for help back, also when somebody asks where it is', async () => {
+  const often: BeaconProfile = { ...FIXED_BEACON, intervalSeconds: 30 };
+  const object: BeaconProfile = { ...often, id: 'beacon-2', kind: 'object', objectName: 'Lake' };
+  await startBeaconing({ beacons: [often, object], beaconing: true, answerPositionQueries: true });
+  await station.app.activateEmergency('2 aboard');
+  await station.hearOnAir('Q1ABC>APRS::Q0OWN    :?APRSP');
+  await sentIn(180);
+  const sent = station.radio.packets.flatMap((packet) => parseLine(packet) ?? []);
+  expect(sent.filter(({ type }) => type === 'object').length).toBeGreaterThan(3);
+  const places = sent.filter(({ type }) => type === 'position');
+  expect(places.length).toBeGreaterThan(3);
+  expect(places.filter(({ micEStatus }) => micEStatus !== 'Emergency')).toEqual([]);
+});
+
 test('an emergency goes out by itself once the phone may tell where it is', async () => {
   const phone = new FakeLocation();
   phone.granted = false;

@@ -11,7 +11,7 @@ import type { LocationFix } from '../../native/location/api';
 import { beaconFrame, courseAt } from './beacon-frames';
 import { BeaconGps, type BeaconLocation, type BeaconPoint, standingAt } from './beacon-gps';
 import type { BeaconRoute } from './beacon-profile';
-import { activeBeaconProfiles, type BeaconProfile } from './beacon-profile';
+import { activeBeaconProfiles, type BeaconProfile, beaconIdentityKey } from './beacon-profile';
 import { describeFailure, describeMissed, sendVia } from './beacon-sending';
 import type { BeaconStatus, RunningBeacon } from './beacon-status';
 import { type BeaconRunState, intervalInForce, profileTrouble, runningStatus, UNSENT } from './beacon-status';
@@ -83,6 +83,9 @@ export class BeaconController {
       gps: this.gps,
       onSent: ({ station }, point, { overRf, overInternet }) => {
         this.lastSent = point;
+        const sentAt = deps.timing.uptime();
+        for (const profile of this.enabledProfiles())
+          if (this.isStation(profile)) this.remember(profile.id, { sentAt });
         this.reportSent(station, point, { gps: true, overRf, overInternet });
       },
     });
@@ -229,6 +232,13 @@ export class BeaconController {
     return activeBeaconProfiles(this.deps.config().beacons);
   }
 
+  /** Whether it tells where the station itself is, rather than an object or another of its callsigns. */
+  private isStation(profile: BeaconProfile): boolean {
+    const { callsign, beacons } = this.deps.config();
+    const [own] = beacons;
+    return own !== undefined && beaconIdentityKey(profile, callsign) === beaconIdentityKey(own, callsign);
+  }
+
   /** An emergency keeps a station running whose beaconing is switched off. */
   private scheduledProfiles(): readonly BeaconProfile[] {
     return this.deps.config().beaconing ? this.enabledProfiles() : [];
@@ -313,6 +323,8 @@ export class BeaconController {
     while (this.sending.has(id)) await this.sending.ended(id);
     const station = this.station();
     if (!station || profileTrouble(profile, this.deps.config()) !== null) return false;
+    // Everybody shows a station as its newest report has it, so an ordinary one would take the call for help back.
+    if (this.emergency.emergencyOn && this.isStation(profile)) return byHand ? this.callForHelp() : false;
     // Beaconing may have been switched off while the position was being found.
     if (!byHand && !(this.running && this.isDue(profile, point))) return false;
     let wasSent = false;
@@ -321,6 +333,12 @@ export class BeaconController {
         this.fail(id, asError(thrown).message),
       );
     });
+    return wasSent;
+  }
+
+  private async callForHelp(): Promise<boolean> {
+    const wasSent = await this.emergency.evaluateEmergency(true);
+    if (!wasSent) this.lastError = this.emergency.state.error;
     return wasSent;
   }
 
