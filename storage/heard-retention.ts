@@ -75,12 +75,16 @@ export async function pruneHeard(database: SqlDatabase, options: PruneHeardOptio
 const NEWEST_PART =
   'max(coalesce(names_at, 0), coalesce(units_at, 0), coalesce(equations_at, 0), coalesce(bits_at, 0))';
 
-/** Neither pinned nor in a conversation. A thread may name its peer without the SSID, so its messages are asked too. */
+/**
+ * Neither pinned nor in a conversation, which a bulletin is not. A thread may name its peer without the SSID, so its
+ * messages are asked too.
+ */
 function unkeptStation(table: string): string {
   return `NOT EXISTS (SELECT 1 FROM pinned WHERE pinned.call = ${table}.call AND pinned.ssid = ${table}.ssid)
     AND call || CASE WHEN ssid <> 0 THEN '-' || ssid ELSE '' END NOT IN (SELECT upper(peer) FROM threads)
     AND NOT EXISTS (
       SELECT 1 FROM messages
       WHERE direction IN ('in', 'out') AND peer_call = ${table}.call AND peer_ssid = ${table}.ssid
+        AND kind NOT IN ('bulletin', 'announcement')
     )`;
 }

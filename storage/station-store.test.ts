@@ -135,10 +135,11 @@ test('retention forgets by age, but nobody that the operator keeps', async () =>
   // The thread is named after the call alone, and the message in it says which of its stations wrote.
   store.filing.setGroupPeerSsids(true);
   await hear('Q0PAL-7>APRS::Q0OWN    :hello', 1000);
+  await hear('Q0WX>APRS::BLN1     :Gale warning', 1000);
 
   const options = { now: 10.5 * DAY, cutoff: 5 * DAY, ownCalls: ['Q0OWN'] };
   expect(await pruneHeard(store.db, options)).toEqual({
-    stationsPruned: 2,
+    stationsPruned: 3,
     objectsPruned: 1,
     telemetryDefinitionsPruned: 0,
   });
