@@ -34,3 +34,9 @@ test('a file is offered to the latest correspondents and to who is in reach, fir
   expect(suggestRecipients({ ...known, channelId: 'vhf' })).toEqual([...spokenTo, 'Q2APP', 'Q2FON', 'Q2AAA', 'Q2ALL']);
   expect(suggestRecipients({ ...known, channelId: null })).toEqual([...spokenTo, 'Q2ALL']);
 });
+
+test('an operator who was written to is offered by the station that hears the radio', () => {
+  const known = { threads: [thread('Q1ABC', 2), thread('Q1DEF', 1)], channelId: 'vhf', own: 'Q1OWN' };
+  const stations = [station('Q1ABC-9', 5), station('Q1ABC-7', 4), station('Q1DEF-1', 3), station('Q1DEF', 2)];
+  expect(suggestRecipients({ ...known, stations })).toEqual(['Q1ABC-9', 'Q1DEF', 'Q1ABC-7', 'Q1DEF-1']);
+});

@@ -31,13 +31,23 @@ export function suggestRecipients({ threads, stations, channelId, own }: KnownSt
     .sort((one, other) => Number(runsApp(other)) - Number(runsApp(one)) || other.lastHeardAt - one.lastHeardAt);
   suggestUpTo(
     THREAD_SUGGESTIONS,
-    spokenTo.map(({ peer }) => peer),
+    spokenTo.map(({ peer }) => inReachOf(peer, heard)),
   );
   suggestUpTo(
     SUGGESTIONS_SHOWN,
     heard.map(({ callsign }) => callsign),
   );
   return [...suggested];
+}
+
+/**
+ * A conversation with all stations of an operator bears the callsign of none of them but the one without an SSID, and a
+ * file reaches only the one it names.
+ */
+function inReachOf(peer: string, heard: readonly Pick<Station, 'callsign'>[]): string {
+  const operator = parseCallsign(peer);
+  if (operator?.ssid !== 0 || heard.some(({ callsign }) => upper(callsign) === upper(peer))) return peer;
+  return heard.find(({ callsign }) => parseCallsign(callsign)?.call === operator.call)?.callsign ?? peer;
 }
 
 /** Others can't take a file. */
