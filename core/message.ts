@@ -41,6 +41,8 @@ interface MessageOptions {
   readonly maxText?: number;
   /** Shows the receiver that this station understands acknowledgements inside messages. */
   readonly replyAckCapable?: boolean;
+  /** The number of a message from the addressee that this one acknowledges on its way. */
+  readonly replyAck?: string;
 }
 
 interface SplitOptions {
@@ -114,8 +116,8 @@ export function sanitizeMessageText(text: string): string {
 }
 
 export function encodeMessage(options: MessageOptions): string {
-  const { addressee, text, messageId, maxText, replyAckCapable } = options;
-  const id = messageId ? `{${messageId.slice(0, MAX_MESSAGE_ID)}${replyAckCapable ? '}' : ''}` : '';
+  const { addressee, text, messageId, maxText, replyAckCapable, replyAck = '' } = options;
+  const id = messageId ? `{${messageId.slice(0, MAX_MESSAGE_ID)}${replyAckCapable ? `}${replyAck}` : ''}` : '';
   return `:${formatAddressee(addressee)}:${encodeText(text, textLimit(maxText))}${id}`;
 }
 

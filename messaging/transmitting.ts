@@ -57,14 +57,18 @@ export class Transmitter {
   }
 
   private async transmitCopy(message: TrackedMessage): Promise<boolean> {
-    const { hub } = this.context;
+    const { hub, replyAcks, timing } = this.context;
     const { id, to, from } = message;
     const config = this.context.config();
     const payload = encodeMessage({
       addressee: formatCallsign(to),
       text: message.text,
       maxText: MAX_LONG_MESSAGE_TEXT,
-      ...(!message.unnumbered && { messageId: message.messageId, replyAckCapable: replyAckFor(config, to) }),
+      ...(!message.unnumbered && {
+        messageId: message.messageId,
+        replyAckCapable: replyAckFor(config, to),
+        replyAck: replyAcks.get(from, to, timing.uptime()),
+      }),
     });
     const frame = buildFrame(config, from, payload);
     const target = policyFor(config, message);
