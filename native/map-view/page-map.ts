@@ -185,6 +185,8 @@ export class PageMap {
   remove(): void {
     this.isGone = true;
     for (const id of [...this.followed.keys()]) this.unfollow(id);
+    // It leaves its fonts to the page otherwise, which then holds those of every map that was ever open.
+    if (this.isReady) this.map.setFontFaces(null);
     this.map.remove();
   }
 
