@@ -16,7 +16,7 @@ interface Delivery {
 /**
  * Ends connections whose other side has gone without a word, such as a TNC that was switched off. The system's own
  * questions after it stop as soon as something is written, and then Linux tries to deliver that for a quarter of an
- * hour, which Node.js can't change. Other systems give up within a minute or so, and have no such tables.
+ * hour, which Node.js can't change. Other systems give up far sooner, and have no such tables.
  */
 export class DeliveryWatch {
   private readonly readTables: () => Promise<string>;

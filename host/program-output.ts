@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
+import { NoAnswer } from './answered';
 
 const LONGEST_ANSWER_MS = 10_000;
 
@@ -9,11 +10,12 @@ export async function outputOf(
   args: readonly string[],
   environment: Readonly<Record<string, string>> = {},
 ): Promise<string> {
-  const { stdout } = await promisify(execFile)(program, args, {
-    env: { ...process.env, ...environment },
-    signal: AbortSignal.timeout(LONGEST_ANSWER_MS),
-    killSignal: 'SIGKILL',
-    windowsHide: true,
-  });
-  return stdout;
+  const signal = AbortSignal.timeout(LONGEST_ANSWER_MS);
+  try {
+    const env = { ...process.env, ...environment };
+    const options = { env, signal, killSignal: 'SIGKILL', windowsHide: true } as const;
+    return (await promisify(execFile)(program, args, options)).stdout;
+  } catch (error) {
+    throw signal.aborted ? new NoAnswer() : error;
+  }
 }
