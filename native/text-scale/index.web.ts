@@ -10,7 +10,7 @@ let scale = 1;
 function layRuler(): void {
   const letter = document.createElement('div');
   letter.ariaHidden = 'true';
-  letter.style.cssText = `position: absolute; visibility: hidden; font-size: ${RULER_HEIGHT}px; line-height: 1`;
+  letter.style.cssText = `position: fixed; visibility: hidden; font-size: ${RULER_HEIGHT}px; line-height: 1`;
   letter.textContent = '0';
   document.body.append(letter);
   const measure = () => {

@@ -53,6 +53,8 @@ test('a list stands beside the pages that its rows open, and gives way to them i
   expect(path()).toBe('/');
   // Not a second navigator with tabs of its own over the first.
   expect(await page.locator('#place-messages').count()).toBe(1);
+  // The browser would move a page that is longer than its window, to show what has the focus, and nobody could move it back.
+  expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0);
   expect(complaints).toEqual([]);
 });
 
