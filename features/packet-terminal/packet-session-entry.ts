@@ -5,6 +5,8 @@ import type { PacketLine, PacketNote, PacketSession } from './packet-session';
 import type { PacketTerminalDeps } from './packet-terminal-runtime';
 
 const MAX_LINES = 2000;
+/** A station may send on for hours without a line end. */
+const MAX_LINE_BYTES = 10_000;
 
 interface OpenedSession {
   readonly id: number;
@@ -109,8 +111,9 @@ export class PacketSessionEntry {
     const isCut = this.endedInReturn && text.startsWith('\n');
     this.endedInReturn = text.endsWith('\r');
     const { lines, rest } = splitLines(this.pending + (isCut ? text.slice(1) : text));
-    this.pending = rest;
-    for (const line of lines) this.hear(decodeWireText(line));
+    const isTooLong = rest.length > MAX_LINE_BYTES;
+    this.pending = isTooLong ? '' : rest;
+    for (const line of isTooLong ? [...lines, rest] : lines) this.hear(decodeWireText(line));
     this.deps.onChange();
   }
 
