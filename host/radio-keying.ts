@@ -25,13 +25,22 @@ export type KeyingChoice =
     }
   | { readonly kind: 'cm108'; readonly card: Omit<Cm108Device, 'name' | 'accessible'>; readonly pin: number };
 
-/** Only a port or card that the system lists is opened. `longestMs` is more than any transmission takes. */
-export async function openKeying(choice: KeyingChoice, longestMs: number): Promise<RadioKeying> {
+const NOT_CONNECTED = 'The serial port that keys the radio is not connected.';
+
+/**
+ * Only a port or card that the system lists is opened. `longestMs` is more than any transmission takes; `lost` is told
+ * when nothing can be transmitted any more.
+ */
+export async function openKeying(
+  choice: KeyingChoice,
+  longestMs: number,
+  lost: (error: Error) => void,
+): Promise<RadioKeying> {
   switch (choice.kind) {
     case 'vox':
       return { kind: 'vox', key: async () => {}, release: async () => {} };
     case 'serial':
-      return keyBySerialLine(choice);
+      return keyBySerialLine(choice, lost);
     case 'cm108': {
       const card = await findCard(choice.card);
       const pin = await holdCm108Pin(card.path, choice.pin, longestMs);
@@ -41,13 +50,16 @@ export async function openKeying(choice: KeyingChoice, longestMs: number): Promi
 }
 
 /** The system lowers both lines when the port closes, also when the host was killed. */
-async function keyBySerialLine(choice: KeyingChoice & { readonly kind: 'serial' }): Promise<RadioKeying> {
+async function keyBySerialLine(
+  choice: KeyingChoice & { readonly kind: 'serial' },
+  lost: (error: Error) => void,
+): Promise<RadioKeying> {
   const { vendorId, productId, line } = choice;
   if (vendorId === 0 && choice.port === '') {
     throw new Error('Choose the serial port that keys the radio in the settings of the channel.');
   }
   const listed = chosenPttPort(await listSerialPorts(), vendorId, productId, choice.port);
-  if (!listed) throw new Error('The serial port that keys the radio is not connected.');
+  if (!listed) throw new Error(NOT_CONNECTED);
   const port = await openSerialPort(listed.port, 9600);
   const key = (isOn: boolean) => answered(setSignals(port, line === 'dtr' && isOn, line === 'rts' && isOn));
   try {
@@ -56,6 +68,10 @@ async function keyBySerialLine(choice: KeyingChoice & { readonly kind: 'serial' 
     await closeSerialPort(port);
     throw error;
   }
+  // Only a port that is read tells when it is pulled out.
+  port.resume().once('close', (error: Error | null) => {
+    if (error) lost(new Error(NOT_CONNECTED));
+  });
   return { kind: 'serial', key, release: () => answered(closeSerialPort(port)) };
 }
 

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { SerialPort } from 'serialport';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { Frame } from '../../core';
 import type { PttMode } from '../../links/audio-channel';
 import {
@@ -13,6 +14,7 @@ import { FakeSoundCards } from '../../test/fake-sound-cards';
 import { frameOf } from '../../test/frame-of';
 import { lendHostCommands } from '../../test/host-bridge';
 import { HAS_SOCAT } from '../../test/serial-cable';
+import { SerialTnc } from '../../test/serial-tnc';
 import { modemCommands } from './modem';
 
 const cards = new FakeSoundCards('Hill', 'Valley');
@@ -33,12 +35,12 @@ afterAll(async () => {
   cards.stop();
 });
 
-async function connect(card: string, pttMode: PttMode = 'vox'): Promise<KissTransport> {
+async function connect(card: string, pttMode: PttMode = 'vox', pttVendorId = 0): Promise<KissTransport> {
   const name = `Radio ${card}, USB Audio`;
   const device = { inputId: `plughw:CARD=${card},DEV=0`, inputName: name };
   const options = {
-    pttVendorId: 0,
-    pttProductId: 0,
+    pttVendorId,
+    pttProductId: 1,
     pttUseRts: true,
     maximumEffort: false,
     modemMode: 'vhf1200',
@@ -94,4 +96,19 @@ test.skipIf(!HAS_SOCAT)('a card that is pulled out is missed', async () => {
   cards.pullOut('Hill');
   const missing = 'The sound device “Radio Hill, USB Audio” is not connected.';
   await vi.waitFor(() => expect(hill.lastError?.message).toBe(missing), 10_000);
+});
+
+test.skipIf(!HAS_SOCAT)('a serial port that keys the radio is missed before a packet needs it', async () => {
+  const port = new SerialTnc();
+  await port.start();
+  onTestFinished(() => port.stop());
+  vi.stubEnv('PATH', `${port.deviceLister()}:${process.env.PATH}`);
+  // The lines of a real port.
+  const setting = vi.spyOn(SerialPort.prototype, 'set').mockImplementation((_, done) => done?.(null));
+  onTestFinished(() => setting.mockRestore());
+  const link = await connect('Valley', 'serial', 0x1209);
+  expect(link.state).toBe('connected');
+  port.pullOut();
+  const missing = 'The serial port that keys the radio is not connected.';
+  await vi.waitFor(() => expect(link.lastError?.message).toBe(missing));
 });

@@ -53,10 +53,10 @@ export function modemCommands(emit: EmitEvent, recordings: string, channels = ne
     const output = deviceOf(devices.outputs, desktop.text('outputId'), desktop.text('outputName'));
     const mode = options.text('modemMode') === 'hf300' ? 'hf300' : 'vhf1200';
     const fx25CheckBytes = options.integer('fx25CheckBytes', 0, 64);
-    const keying = await openKeying(keyingOf(options), LONGEST_KEYING_MS);
+    const id = ++lastId;
+    const keying = await openKeying(keyingOf(options), LONGEST_KEYING_MS, (error) => void end(id, error));
     const player = standBy(output);
     void player.ready();
-    const id = ++lastId;
     const tnc = new SoundTnc({
       mode,
       maximumEffort: options.flag('maximumEffort'),
