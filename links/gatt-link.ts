@@ -45,6 +45,8 @@ export interface GattLink {
   readonly maxWriteBytes: number;
   write(bytes: Uint8Array): Promise<void>;
   writeVendor(message: Uint8Array): Promise<void>;
+  /** Takes no more, and completes when the packet under way is out: its first half would pass for a whole one. */
+  end(): Promise<void>;
 }
 
 /** The ways to send packets over a device, the best one first, each with what the device sends by and what it takes. */
@@ -79,12 +81,14 @@ export async function openGattLink(services: GattServices, options: GattLinkOpti
   // A device that takes lines of text takes each one as a whole.
   const pieceBytes = isText ? MAX_WRITE_BYTES : (maxWriteBytes ?? SAFE_WRITE_BYTES);
   const writes = new TaskQueue();
+  let hasEnded = false;
   return {
     service: isDeaf ? 'kiss-receive-only' : isText ? 'text' : 'kiss',
     maxWriteBytes: maxWriteBytes ?? MAX_WRITE_BYTES,
     // One after the other: the pieces of two frames would mix, and some systems lose a write that comes during another.
     write: (bytes) =>
       writes.run(async () => {
+        if (hasEnded) throw new Error('The device is not connected.');
         for (let start = 0; start < bytes.length; start += pieceBytes) {
           await taking.write(bytes.subarray(start, start + pieceBytes));
         }
@@ -92,6 +96,10 @@ export async function openGattLink(services: GattServices, options: GattLinkOpti
     async writeVendor(message) {
       if (!vendorWrite) throw new Error('This device has no control channel.');
       await writes.run(() => vendorWrite.write(message));
+    },
+    async end() {
+      hasEnded = true;
+      await writes.settled();
     },
   };
 }

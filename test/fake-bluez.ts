@@ -121,7 +121,7 @@ export class FakeBlueZ {
         this.connected(false);
         break;
       case 'WriteValue':
-        if (path !== TAKES) break;
+        if (path !== TAKES || !this.isConnected) break;
         this.pieces.push(body[0].length);
         this.frames.push(...this.deframer.push(body[0]));
     }

@@ -107,7 +107,15 @@ describe.skipIf(!HAS_DBUS || process.platform !== 'linux').each(HAS_LIBRARY ? SY
       await vi.waitFor(() => expect(states.slice(2)).toEqual(['error', 'reconnecting', 'connected']));
       system.hear(frameOf(HEARD));
       await vi.waitFor(() => expect(heard).toEqual([HEARD, HEARD]));
+
+      // The first half of a packet would pass for a whole one as soon as the next begins.
+      const long = SENT.padEnd(200, '.');
+      const before = system.pieces.length;
+      const sending = link.send(frameOf(long));
+      await vi.waitFor(() => expect(system.pieces.length).toBeGreaterThan(before), { interval: 1 });
       await link.close();
+      await sending;
+      expect(system.frames.map(packetOf)).toEqual([SENT, long]);
       expect(system.isConnected).toBe(false);
     });
 

@@ -4,7 +4,7 @@ import { TaskQueue } from '../../foundation/task-queue';
 import { MAX_WRITE_BYTES, offeredService } from '../../links/ble-services';
 import type { ConnectedBleDevice } from '../../links/desktop-ble';
 import { type GattLink, openGattLink } from '../../links/gatt-link';
-import { NoAnswer } from '../answered';
+import { answered, NoAnswer } from '../answered';
 import { type CommandGroup, type EmitEvent, forStation, forWindows } from '../command';
 import type { ConnectedDevice, HeardDevice, LowEnergy, OpenLowEnergy } from '../low-energy';
 import { inOwnProcess } from '../own-process';
@@ -14,6 +14,8 @@ const SCAN_LOOK_MS = 1000;
 const LONGEST_SCAN_MS = 30_000;
 /** How long a device that can't be connected to at once is listened for. */
 const FIND_MS = 20_000;
+/** What the longest packet takes in the smallest pieces. */
+const LONGEST_PACKET_MS = 3000;
 
 interface OpenDevice {
   readonly device: ConnectedDevice;
@@ -103,7 +105,15 @@ export function bleCommands(emit: EmitEvent, open: OpenLowEnergy): CommandGroup 
     ending.abort(new Error('Nobody waits for the device any more.'));
     const gone = link;
     link = null;
-    await gone?.device.disconnect();
+    // In its turn: the next attempt may be for the same device.
+    if (gone) await attempts.run(() => leave(gone));
+  }
+
+  async function leave({ device, gatt }: OpenDevice): Promise<void> {
+    await answered(gatt.end(), LONGEST_PACKET_MS).catch(() => {
+      // It takes nothing any more.
+    });
+    await device.disconnect();
   }
 
   /** A device that leaves a write without an answer takes no other, and may never say that it has gone. */
