@@ -14,6 +14,7 @@ serveCommands((emit) => ({
   commands: {
     measure: { run: (args) => (emit('measured', args.integer('volts', 0, 9)), { volts: args.value('volts') }) },
     fall: { run: () => process.kill(process.pid, 'SIGKILL') },
+    identify: { run: () => process.pid },
     wait: { run: () => new Promise(() => {}) },
     hang: { run: () => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0) },
   },
@@ -26,7 +27,7 @@ beforeAll(() => build({ ...FOR_NODE, stdin: { contents: DRIVER, resolveDir: '.' 
 beforeEach(() => {
   broken.mockClear();
   const run = forStation(() => expect.unreachable());
-  const group: CommandGroup = { commands: { measure: run, wait: run, fall: run, hang: run } };
+  const group: CommandGroup = { commands: { measure: run, identify: run, wait: run, fall: run, hang: run } };
   takeBack = lendHostCommands((emit) => inOwnProcess(group, { program: PROGRAM, emit, broken, brokenOff: 'It fell.' }));
 });
 afterEach(() => takeBack());
@@ -48,8 +49,8 @@ test('a driver that falls starts anew, rests when it falls again at once, and th
   expect(broken).toHaveBeenCalledTimes(2);
 });
 
-test('a driver that hangs is ended, and starts anew', async () => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+test('a driver that hangs is ended, and starts anew, and does not outlive the station', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   expect(await invoke('measure', { volts: 5 })).toEqual({ volts: 5 });
   const ended = expect(invoke('hang')).rejects.toThrow('It fell.');
@@ -57,5 +58,11 @@ test('a driver that hangs is ended, and starts anew', async () => {
   expect(broken).not.toHaveBeenCalled();
   vi.advanceTimersByTime(10_000);
   await ended;
-  expect(await invoke('measure', { volts: 1 })).toEqual({ volts: 1 });
+
+  const pid = Number(await invoke('identify'));
+  void invoke('hang');
+  const stopping = takeBack();
+  await vi.advanceTimersByTimeAsync(4000);
+  await stopping;
+  await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'));
 });

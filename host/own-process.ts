@@ -1,6 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { asError } from '../foundation/as-error';
 import { uptime } from '../foundation/uptime';
+import { answered } from './answered';
 import { Arguments, type CommandGroup, type EmitEvent, type HostCommand } from './command';
 
 /** Falling twice in a row as soon as that, a process would do so again, and systems show their users each fall. */
@@ -9,6 +11,7 @@ const REST_MS = 10 * 60_000;
 /** How often it is asked for a sign of life, and how many of these questions it may leave unanswered. */
 const ASK_MS = 10_000;
 const MOST_UNANSWERED = 3;
+const LEAVES_WITHIN_MS = 4000;
 
 /** Whatever else comes from the process is a sign of life, too. */
 const ARE_YOU_THERE: Call = { id: 0, command: '', args: {} };
@@ -92,10 +95,14 @@ export function inOwnProcess(group: CommandGroup, { program, emit, brokenOff, br
   return {
     ...group,
     commands: Object.fromEntries(Object.entries(group.commands).map(elsewhere)),
-    stop() {
-      const ended = child;
+    async stop() {
+      const left = child;
       child = null;
-      ended?.disconnect();
+      if (!left) return;
+      const ended = once(left, 'exit');
+      left.disconnect();
+      // One that hangs would keep its device from the next station.
+      await answered(ended, LEAVES_WITHIN_MS).catch(() => left.kill('SIGKILL'));
     },
   };
 }
