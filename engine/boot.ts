@@ -193,6 +193,7 @@ async function buildBeacons(engine: Holdings, store: AprsStore): Promise<void> {
     hub,
     timing: engine.timing,
     config: () => engine.config,
+    reportOf: (callsign) => store.stations.get(callsign),
     onStatus: (beacon) => engine.publish({ beacon }),
     onBeaconSent: (sent) => modules.eventRouting.beaconSent(sent),
   });

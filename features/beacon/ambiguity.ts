@@ -26,9 +26,13 @@ const METRES_PER_MINUTE = 1852;
 
 /** The fewest blank digits whose square reaches from corner to corner as far as the point may be off. */
 export function ambiguityOf(withinMetres = 0): number {
-  const reaches = (minutes: number) => minutes * METRES_PER_MINUTE * Math.SQRT2 >= withinMetres;
-  const level = AMBIGUITY_MINUTES.findIndex(reaches);
+  const level = AMBIGUITY_MINUTES.findIndex((_, blank) => reachOf(blank) >= withinMetres);
   return level < 0 ? AMBIGUITY_MINUTES.length - 1 : level;
+}
+
+/** How far off a point may be that is given with so many blank digits, in metres. */
+export function reachOf(ambiguity: number | null): number {
+  return (AMBIGUITY_MINUTES[ambiguityLevel(ambiguity)] ?? 0) * METRES_PER_MINUTE * Math.SQRT2;
 }
 
 type Place = readonly [longitude: number, latitude: number];

@@ -200,6 +200,36 @@ test('an emergency goes out by itself once the phone may tell where it is', asyn
   expect(await sentIn(65)).toHaveLength(1);
 });
 
+test.each([
+  ['a phone', false, 5, /`.*EMERGENCY 2 aboard\^A$/],
+  ['a laptop that was set up at home', true, 5, /`.*EMERGENCY 2 aboard\^A$/],
+  ['a phone that could only guess', false, 20_000, /`.*EMERGENCY 2 aboard, position approximate\^A$/],
+])(
+  '%s that is started again calls on from where it was, though nobody tells it where it is',
+  async (_, standsStill, accuracy, call) => {
+    const device = new FakeLocation();
+    device.next = fixAt(0, 47, 15, { accuracy });
+    await startBeaconing(standsStill ? {} : { beacons: [GPS_BEACON] }, device, standsStill);
+    expect(await station.app.activateEmergency('2 aboard')).toBeNull();
+    await quiet();
+    await station.shown();
+    const before = station.radio.packets.at(-1);
+    expect(before).toMatch(call);
+
+    const { time, database } = station;
+    await station.stop();
+    const { feature, forBeacons } = locationIn(time, new FakeLocation(), standsStill);
+    station = await startDrivenStation({
+      time,
+      database,
+      features: { location: feature, beacons: beaconsAt(forBeacons) },
+    });
+    await station.connected();
+    const [again, ...others] = await sentIn(45);
+    expect([again, others]).toEqual([before, []]);
+  },
+);
+
 test('whoever can only guess where they are calls for help all the same, and nobody takes it for a position', async () => {
   const phone = new FakeLocation();
   await startBeaconing({ beacons: [GPS_BEACON], beaconing: true }, phone);

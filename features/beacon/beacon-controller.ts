@@ -8,6 +8,7 @@ import type { TimerHandle, Timing } from '../../foundation/timing';
 import { namesChannel } from '../../links/channel-ids';
 import type { GuardedHub } from '../../links/guarded-hub';
 import type { LocationFix } from '../../native/location/api';
+import type { Station } from '../../storage';
 import { beaconFrame, courseAt } from './beacon-frames';
 import { BeaconGps, type BeaconLocation, type BeaconPoint, standingAt } from './beacon-gps';
 import type { BeaconRoute } from './beacon-profile';
@@ -45,6 +46,8 @@ export interface BeaconControllerDeps {
   readonly hub: Pick<GuardedHub, 'transmitHeld' | 'transmitBlockedReason' | 'send' | 'list' | 'nameOf'>;
   readonly timing: Timing;
   readonly config: () => AppConfig;
+  /** What a station, or this one itself, has last said of where it is. */
+  readonly reportOf: (callsign: string) => Promise<Station | undefined>;
   readonly onStatus: (status: BeaconStatus) => void;
   readonly onBeaconSent?: (sent: BeaconSent) => void;
 }

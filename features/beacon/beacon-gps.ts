@@ -174,13 +174,14 @@ export class BeaconGps {
     return { ok: false, problem: t(allowed ? 'beacon.error.noFix' : 'beacon.error.locationPermission') };
   }
 
-  async emergencyFix(forced: boolean): Promise<BeaconPoint | null> {
+  /** `calledFrom` is where the call went out before the station was started again, which no receiver tells any more. */
+  async emergencyFix(forced: boolean, calledFrom: BeaconPoint | null): Promise<BeaconPoint | null> {
     const found = await this.emergencyPoint(forced);
     const stands = this.location.standsAt();
     // A laptop may be far from the place that it was set up for.
     const isMeasured = (this.lastFix?.coords.accuracy ?? Number.POSITIVE_INFINITY) <= CLOSE_METRES;
-    if (stands && !isMeasured) return standingAt(stands);
-    return found ?? (this.guess && guessedAt(this.guess));
+    if (stands && !isMeasured) return calledFrom && !calledFrom.withinMetres ? calledFrom : standingAt(stands);
+    return found ?? (this.guess && guessedAt(this.guess)) ?? calledFrom;
   }
 
   private async emergencyPoint(forced: boolean): Promise<BeaconPoint | null> {

@@ -1,15 +1,17 @@
-import { parseCallsign } from '../../core';
+import { formatCallsign, parseCallsign } from '../../core';
 import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
 import { t } from '../../foundation/language';
+import type { Station } from '../../storage';
+import { ambiguityCentre, reachOf } from './ambiguity';
 import type { BeaconControllerDeps } from './beacon-controller';
 import { allClearFrame, type EmergencySender, emergencyFrame } from './beacon-frames';
-import type { BeaconGps, BeaconPoint } from './beacon-gps';
+import { type BeaconGps, type BeaconPoint, standingAt } from './beacon-gps';
 import { stationPath } from './beacon-profile';
 import { type BeaconSendOutcome, describeFailure, describeMissed, sendVia } from './beacon-sending';
 import { InFlight } from './in-flight';
 
-interface EmergencyBeaconDeps extends Pick<BeaconControllerDeps, 'hub' | 'config' | 'timing'> {
+interface EmergencyBeaconDeps extends Pick<BeaconControllerDeps, 'hub' | 'config' | 'timing' | 'reportOf'> {
   readonly gps: BeaconGps;
   readonly onSent: (sender: EmergencySender, point: BeaconPoint, outcome: BeaconSendOutcome) => void;
 }
@@ -43,6 +45,8 @@ export class EmergencyBeacon {
   private standingDown: Promise<void> | null = null;
   /** When the last one went out, by the uptime. */
   private sentAt = Number.NEGATIVE_INFINITY;
+  /** From where it was called before the station was started again; undefined until somebody has looked. */
+  private calledFrom: BeaconPoint | null | undefined;
 
   constructor(deps: EmergencyBeaconDeps) {
     this.deps = deps;
@@ -93,13 +97,14 @@ export class EmergencyBeacon {
     this.sentAt = Number.NEGATIVE_INFINITY;
     this.stoodDownFrom = null;
     this.standingDown = null;
+    this.calledFrom = null;
   }
 
   private async transmitEmergency(sender: EmergencySender, forced: boolean): Promise<boolean> {
     const { gps, hub, config, timing, onSent } = this.deps;
     const now = timing.now();
     const sentAt = timing.uptime();
-    const point = await gps.emergencyFix(forced);
+    const point = await this.place(sender, forced);
     if (!this.emergencyOn) {
       noteApp('beacon', 'emergency beacon not sent: the emergency ended while it waited for a position');
       return false;
@@ -124,10 +129,10 @@ export class EmergencyBeacon {
   }
 
   private async transmitAllClear(startedAt: number | null): Promise<void> {
-    const { gps, hub, config } = this.deps;
+    const { hub, config } = this.deps;
     const sender = this.sender();
     if (!sender) return noteNoAllClear('no callsign to send it under');
-    const point = await gps.emergencyFix(true);
+    const point = await this.place(sender, true);
     while (this.emergencySending.isBusy) await this.emergencySending.ended('beacon');
     if (config().emergencyStartedAt !== startedAt) {
       return noteNoAllClear('another emergency was started while it waited');
@@ -141,6 +146,17 @@ export class EmergencyBeacon {
     noteApp('beacon', `all-clear sent on ${accepted} ${accepted === 1 ? 'link' : 'links'}`);
   }
 
+  private async place({ station }: EmergencySender, forced: boolean): Promise<BeaconPoint | null> {
+    const { gps, config, reportOf } = this.deps;
+    if (this.calledFrom === undefined) {
+      // Whoever calls for help doesn't fall silent with the database.
+      const own = await reportOf(formatCallsign(station)).catch(() => undefined);
+      const isOfCall = (own?.lastPositionAt ?? 0) >= config().emergencyStartedAt;
+      this.calledFrom = own && isOfCall ? placeOf(own) : null;
+    }
+    return gps.emergencyFix(forced, this.calledFrom);
+  }
+
   private sender(): EmergencySender | null {
     const config = this.deps.config();
     const station = parseCallsign(config.callsign);
@@ -151,6 +167,12 @@ export class EmergencyBeacon {
     this.state = { ...this.state, error };
     return false;
   }
+}
+
+function placeOf(report: Station): BeaconPoint | null {
+  const { latitude, longitude, ambiguity } = ambiguityCentre(report);
+  if (latitude === null || longitude === null) return null;
+  return { ...standingAt({ latitude, longitude }), ...(ambiguity && { withinMetres: reachOf(ambiguity) }) };
 }
 
 function noteNoAllClear(reason: string): void {
