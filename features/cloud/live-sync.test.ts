@@ -127,3 +127,19 @@ test('without credentials it waits, and once stopped it is silent', async () => 
   expect(news).toEqual([{ kind: 'ready' }, null]);
   expect(time.waits).toEqual([]);
 });
+
+test('a line that brings nothing any more is made anew', async () => {
+  line.start();
+  await settled();
+  const [socket] = sockets as [FakeSocket];
+  socket.says({ type: 'ready' });
+  // A back-end may not answer pings at all.
+  await time.advance(200_000);
+  expect(socket.closedWith).toBeUndefined();
+  socket.happens('message', 'pong');
+  await time.advance(75_000);
+  expect(socket.closedWith).toBe(1000);
+  expect(news.at(-1)).toEqual({ kind: 'dropped' });
+  await time.advance(5000);
+  expect(sockets).toHaveLength(2);
+});

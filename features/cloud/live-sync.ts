@@ -10,6 +10,8 @@ const LONGEST_RETRY_MS = 60_000;
 /** For what doesn't pass by itself: no credentials, or a back-end that won't have this line. */
 const LONG_WAIT_MS = 600_000;
 const PING_EVERY_MS = 25_000;
+/** A network that was left behind takes every ping and brings nothing. */
+const MOST_UNANSWERED = 2;
 const NORMAL_CLOSE = 1000;
 /** Too many lines at once: the one refusal that soon passes. */
 const TOO_MANY = 'too-many';
@@ -23,6 +25,8 @@ interface Attempt {
   socket: TextSocket | null;
   wasReady: boolean;
   isRefusedForLong: boolean;
+  /** Pings since something was heard. */
+  unanswered: number;
 }
 
 /**
@@ -37,6 +41,8 @@ export class LiveSync {
   private retryTimer: TimerHandle = null;
   private pingTimer: TimerHandle = null;
   private retryMs = FIRST_RETRY_MS;
+  /** Until this back-end has answered a ping, its silence says nothing. */
+  private isAnswering = false;
 
   constructor(options: LiveSyncOptions) {
     this.options = options;
@@ -62,7 +68,7 @@ export class LiveSync {
   }
 
   private connect(): void {
-    const attempt: Attempt = { socket: null, wasReady: false, isRefusedForLong: false };
+    const attempt: Attempt = { socket: null, wasReady: false, isRefusedForLong: false, unanswered: 0 };
     this.attempt = attempt;
     detached('sync.liveLine', this.open(attempt));
   }
@@ -91,6 +97,8 @@ export class LiveSync {
 
   private hear(data: unknown, attempt: Attempt, socket: TextSocket): void {
     const { onLine, onChanged, onNewVersion } = this.options;
+    attempt.unanswered = 0;
+    if (data === 'pong') this.isAnswering = true;
     const frame = typeof data === 'string' ? parseJson(data) : null;
     if (!isRecord(frame)) return;
     const { type, collection, reason } = frame;
@@ -98,7 +106,7 @@ export class LiveSync {
       case 'ready':
         attempt.wasReady = true;
         this.retryMs = FIRST_RETRY_MS;
-        this.pingLater(socket);
+        this.pingLater(attempt, socket);
         onLine({ kind: 'ready' });
         // Whatever happened without the line.
         onChanged(null);
@@ -138,12 +146,18 @@ export class LiveSync {
     this.retryTimer = this.options.timing.setTimeout(() => this.connect(), ms);
   }
 
-  private pingLater(socket: TextSocket): void {
+  private pingLater(attempt: Attempt, socket: TextSocket): void {
     const { timing } = this.options;
     timing.clearTimeout(this.pingTimer);
     this.pingTimer = timing.setTimeout(() => {
+      if (this.isAnswering && attempt.unanswered >= MOST_UNANSWERED) {
+        this.closed(attempt);
+        socket.close(NORMAL_CLOSE);
+        return;
+      }
+      attempt.unanswered++;
       socket.send('ping');
-      this.pingLater(socket);
+      this.pingLater(attempt, socket);
     }, PING_EVERY_MS);
   }
 }
