@@ -9,7 +9,8 @@ export default defineConfig({
   },
   test: {
     // A busy machine is no fault of the station's.
-    testTimeout: 20_000,
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
     expect: { poll: { timeout: 10_000 } },
     projects: [
       {

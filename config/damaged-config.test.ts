@@ -41,7 +41,7 @@ test('any JSON whatever loads into a whole record, and changes no more once that
     expect(JSON.stringify(normalizeConfig(JSON.parse(saved), null))).toBe(saved);
   }
   expect([...problems]).toEqual([]);
-}, 30_000);
+});
 
 /**
  * Makes copies in which values at any depth are missing, in each other's place, or replaced by other JSON. The seed

@@ -39,7 +39,7 @@ test('a station whose clock is wrong, and set again and again, does the same as 
     [4, 4, 4, 4, 4, 0],
     [12, 12, 12, 12, 12, 0],
   ]);
-}, 60_000);
+});
 
 /** Two runs of one station. In the second it starts with a clock that was never set, which is put right, and so on. */
 async function liveThrough({ isWrong }: { readonly isWrong: boolean }) {

@@ -41,5 +41,4 @@ test.runIf(hasSmallDisks)(
     expect(full).toEqual({ says: 'database or disk is full', filed: 0, acks: 0 });
     expect(later).toEqual({ says: null, filed: 1, acks: 1 });
   },
-  60_000,
 );

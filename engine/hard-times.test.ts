@@ -92,13 +92,15 @@ test('without any link the station says so, keeps what is to be sent, and sends 
   expect(station.app.sendError).toMatchObject({ threadId: 'direct:Q1ABC', blocked: true });
   await time.advance(60 * MINUTE);
   await Promise.all([internet.start(), radio.start()]);
-  const isBack = () => radio.packets.length > 0 && station.engine.holdings.hub!.list().every(isConnected);
+  // On whichever link is back first.
+  const sent = () => [...radio.packets, ...internet.packets];
+  const isBack = () => sent().length > 0 && station.engine.holdings.hub!.list().every(isConnected);
   for (let seconds = 0; !isBack(); seconds++) {
     expect(seconds).toBeLessThan(120);
     await time.advance(1000);
   }
   await station.shown();
-  expect(radio.packets[0]).toContain(':anybody there?');
+  expect(sent()[0]).toContain(':anybody there?');
   expect(station.app.sendError).toBeNull();
   for (const link of links()) expect(link).toMatchObject({ state: 'connected', error: null });
 });

@@ -36,10 +36,12 @@ test('the log has a packet of the station as each link sent it, whichever path t
     defaultChannel('aprs-is', { id: IS_CHANNEL, enabled: true }),
     defaultChannel('network', { id: RADIO_CHANNEL, enabled: true, tcpHost: '127.0.0.1', ...path }),
   ];
-  const { engine, internet, radio } = await startConnectedStation({ config: { channels } });
-  const { hub, store } = engine.holdings;
+  const station = await startConnectedStation({ config: { channels } });
+  const { internet, radio } = station;
+  const { hub, store } = station.engine.holdings;
   await hub!.send(frameOf('Q0OWN>APZTST,WIDE1-1:>hello'));
   await until(() => radio.packets.length > 0 && internet.packets.length > 0);
+  await station.shown();
   const [packet] = await store!.packets.list();
   const lines = sentLines(packet!).map(({ line, links }) => [...links, line]);
   expect(lines).toEqual([

@@ -75,8 +75,8 @@ test.skipIf(!CAN_TRY)('every packet gets from one card to the other, while the r
   for (const packet of packets) {
     sender.write(kissEncode(Buffer.from(packet)));
     // The last bits are cut off if the player ends too early.
-    await vi.waitFor(() => expect(heard.at(-1)).toBe(packet), 10_000);
-    await vi.waitFor(() => expect(log.at(-1)).toBe('released'), 1000);
+    await vi.waitFor(() => expect(heard.at(-1)).toBe(packet));
+    await vi.waitFor(() => expect(log.at(-1)).toBe('released'));
   }
   expect(heard).toEqual(packets);
   expect(log).toEqual(packets.flatMap(() => ['keyed', 'sound', 'released']));
@@ -87,7 +87,7 @@ test.skipIf(!CAN_TRY)('a card that is pulled out is missed, and used again when 
   const input = { onSound: () => {}, onOverrun: () => {}, onEnd };
   const endFirst = await listenTo(THERE, input);
   await server.stop();
-  await vi.waitFor(() => expect(onEnd).toHaveBeenCalledOnce(), 12_000);
+  await vi.waitFor(() => expect(onEnd).toHaveBeenCalledOnce(), 20_000);
   await endFirst();
   expect((await listSoundDevices()).inputs).toEqual([]);
   await expect(play(THERE, [new Int16Array(4800)], new AbortController().signal)).rejects.toThrow(

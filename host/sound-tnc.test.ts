@@ -64,7 +64,7 @@ test('the radio is let go when the sound fails, when it never ends and when the 
 
   const hanging = tncWith(untilAborted);
   hanging.tnc.write(PACKET);
-  await vi.waitFor(() => expect(hanging.log).toEqual(['on', 'sound', 'off']), 6000);
+  await vi.waitFor(() => expect(hanging.log).toEqual(['on', 'sound', 'off']));
   expect(hanging.onFailure.mock.calls[0]?.[0].message).toContain('watchdog');
 
   const stopped = tncWith(untilAborted);
@@ -73,7 +73,7 @@ test('the radio is let go when the sound fails, when it never ends and when the 
   await stopped.tnc.stop();
   expect(stopped.log).toEqual(['on', 'sound', 'off', 'released']);
   expect(stopped.onFailure).not.toHaveBeenCalled();
-}, 10_000);
+});
 
 test('who sends something else is told when the channel stops', async () => {
   const { tnc, log } = tncWith(untilAborted);

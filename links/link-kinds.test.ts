@@ -112,7 +112,7 @@ describe('on the desktop', () => {
     server.sendBytes(`${HEARD.slice(12)}\r\n`);
     for (let megabytes = 0; megabytes < 10; megabytes++) server.sendBytes('A'.repeat(1_000_000));
     server.sendBytes(`\r\n${HEARD}\r\n`);
-    await vi.waitFor(() => expect(heard).toEqual([HEARD, HEARD]), { timeout: 10_000 });
+    await vi.waitFor(() => expect(heard).toEqual([HEARD, HEARD]));
     expect(readLinkJournal('is').filter((line) => line.includes('had no end'))).toHaveLength(1);
   });
 

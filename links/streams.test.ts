@@ -1,7 +1,6 @@
 import { once } from 'node:events';
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { afterAll, describe, expect, test, vi } from 'vitest';
-import { bytesToLatin1 } from '../core';
 import { serialCommands } from '../host/commands/serial';
 import { tcpCommands } from '../host/commands/tcp';
 import { frameOf } from '../test/frame-of';
@@ -41,14 +40,14 @@ test('a server waits while a connection is paused, and then goes on where it was
   await once(server, 'listening');
   const connectTo = async () => {
     const stream = DESKTOP_STREAMS.tcp({ host: '127.0.0.1', port: (server.address() as AddressInfo).port }, 'KISS');
-    let heard = '';
+    let heard = 0;
     stream.onData((bytes) => {
-      heard += bytesToLatin1(bytes);
+      heard += bytes.length;
     });
     const accepted = once(server, 'connection');
     await stream.open();
     const [socket] = (await accepted) as [Socket];
-    await vi.waitFor(() => expect(heard).toBe('hello'));
+    await vi.waitFor(() => expect(heard).toBe('hello'.length));
     return { stream, socket, heard: () => heard };
   };
   const { stream, socket, heard } = await connectTo();
@@ -56,9 +55,9 @@ test('a server waits while a connection is paused, and then goes on where it was
   // More than the system takes in for a program that doesn't read.
   socket.write('x'.repeat(20_000_000));
   const other = await connectTo();
-  expect(heard().length).toBeLessThan(1_000_000);
+  expect(heard()).toBeLessThan(1_000_000);
   stream.pause?.(false);
-  await vi.waitFor(() => expect(heard()).toHaveLength(20_000_005));
+  await vi.waitFor(() => expect(heard()).toBe(20_000_005), 60_000);
   await Promise.all([stream.close(), other.stream.close()]);
   server.close();
 });

@@ -77,7 +77,7 @@ test('a thousand messages over a channel that loses half of the frames', async (
   expect(texts(0, 'out')).toHaveLength(450 + 3 * 50);
   expect(texts(1, 'in')).toEqual(texts(0, 'out'));
   expect(texts(0, 'in')).toEqual(texts(1, 'out'));
-}, 60_000);
+});
 
 /** Whatever one station does about a frame of the other has been done. */
 async function quiet(channel: LoopbackChannel, stations: readonly TestStation[]): Promise<void> {

@@ -214,7 +214,7 @@ test('a window that loses its station says so, and attaches again by itself', as
 
   station.heard.set({ rows: [{ id: 'a', at: 1 }], note: 'restarted' });
   await station.start();
-  await vi.waitFor(() => expect(link.get().kind).toBe('attached'), 2000);
+  await vi.waitFor(() => expect(link.get().kind).toBe('attached'));
   expect(heard.get().note).toBe('restarted');
   expect(heard.get().rows[0]).toBe(a);
   await expect(describe(1)).resolves.toBe(1);

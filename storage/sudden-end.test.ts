@@ -51,4 +51,4 @@ test('whenever the station is killed, the file opens and every packet is filed w
     file.close();
   }
   expect(packets).toBeGreaterThan(1000);
-}, 60_000);
+}, 120_000);

@@ -5,7 +5,9 @@ import type { Server } from 'node:net';
 const FIRST_PORT = 20_000;
 const PORTS_OF_A_PROCESS = 500;
 
-const ownPorts = FIRST_PORT + (Number(process.env.VITEST_POOL_ID ?? 0) % 20) * PORTS_OF_A_PROCESS;
+/** Tests that run at the same time have different numbers, and so have mostly those of other runs. */
+const place = process.ppid + Number(process.env.VITEST_POOL_ID ?? 0);
+const ownPorts = FIRST_PORT + (place % 24) * PORTS_OF_A_PROCESS;
 let asked = Math.floor(Math.random() * PORTS_OF_A_PROCESS);
 
 /** Has a server listen on the loopback address, at the port it had before or at a free one; answers which. */

@@ -37,7 +37,7 @@ async function openPage(
 
 const press = (role: string, name: string | RegExp) =>
   act(async () => fireEvent.click(screen.getByRole(role, { name })));
-const shown = (text: string | RegExp) => screen.findByText(text, {}, { timeout: 5000 });
+const shown = (text: string | RegExp) => screen.findByText(text);
 
 async function pick(name: string) {
   outside.picked = name;

@@ -33,9 +33,7 @@ async function startDevice(name: string, options: DrivenStations.DrivenStationOp
   return station;
 }
 
-test('a phone without a link writes and hears through the station at home, and can take its place', {
-  timeout: 60_000,
-}, async () => {
+test('a phone without a link writes and hears through the station at home, and can take its place', async () => {
   const home = await startDevice('Shack');
   const { until } = await import('../../test/driven-station');
   await home.connected();

@@ -51,9 +51,7 @@ async function device(callsign: string, time: DrivenTime): Promise<Device> {
   return start();
 }
 
-test('two stations call each other, talk, lose frames and end; what was said is there after a restart', {
-  timeout: 60_000,
-}, async () => {
+test('two stations call each other, talk, lose frames and end; what was said is there after a restart', async () => {
   const time = new DrivenTime();
   const north = await device('Q1NOR', time);
   const south = await device('Q2SUD-7', time);

@@ -32,7 +32,7 @@ beforeEach(() => {
     </EngineContext>,
   );
 });
-const shown = (text: string | RegExp) => screen.findByText(text, {}, { timeout: 5000 });
+const shown = (text: string | RegExp) => screen.findByText(text);
 
 async function pick(name: string) {
   outside.picked = name;

@@ -71,9 +71,9 @@ test.skipIf(!HAS_SOCAT)('two stations hear each other through their sound cards'
   const asked = frameOf('N0CALL-7>APZQVL,WIDE1-1:>Anybody in the valley?');
   const answered = frameOf('N1CALL>APZQVL::N0CALL-7 :Here, loud and clear{1');
   await hill.send(asked);
-  await vi.waitFor(() => expect(heard).toEqual([asked]), 5000);
+  await vi.waitFor(() => expect(heard).toEqual([asked]));
   await valley.send(answered);
-  await vi.waitFor(() => expect(heard).toEqual([asked, answered]), 5000);
+  await vi.waitFor(() => expect(heard).toEqual([asked, answered]));
   await vi.waitFor(() => expect(desktopModemStats()).toMatchObject({ burstsSent: 1, framesDecoded: 1, fcsErrors: 0 }));
 });
 
@@ -95,7 +95,7 @@ test.skipIf(!HAS_SOCAT)('a card that is pulled out is missed', async () => {
   expect(hill.state).toBe('connected');
   cards.pullOut('Hill');
   const missing = 'The sound device “Radio Hill, USB Audio” is not connected.';
-  await vi.waitFor(() => expect(hill.lastError?.message).toBe(missing), 10_000);
+  await vi.waitFor(() => expect(hill.lastError?.message).toBe(missing));
 });
 
 test.skipIf(!HAS_SOCAT)('a serial port that keys the radio is missed before a packet needs it', async () => {

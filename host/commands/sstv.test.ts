@@ -89,39 +89,35 @@ function heardOf<Name extends keyof SstvHandlers>(name: Name): Parameters<NonNul
 
 const LISTENING = { lockedMode: '', inputDeviceType: 0, inputDevice: cardOf('Valley'), record: true };
 
-test.skipIf(!HAS_SOCAT)(
-  'a picture goes from one station to another, keyed by the audio channel',
-  async () => {
-    takeTurn(valley);
-    const [started, progress, finished] = [heardOf('started'), heardOf('progress'), heardOf('finished')];
-    const [recorded, speaker] = [heardOf('recorded'), heardOf('speaker')];
-    const identified = heardOf('identified');
-    bridge.setSstvSpeaker(true, 0.5, cardOf('Speakers'));
-    expect(await bridge.startSstv(LISTENING)).toBe('sound-card');
+test.skipIf(!HAS_SOCAT)('a picture goes from one station to another, keyed by the audio channel', async () => {
+  takeTurn(valley);
+  const [started, progress, finished] = [heardOf('started'), heardOf('progress'), heardOf('finished')];
+  const [recorded, speaker] = [heardOf('recorded'), heardOf('speaker')];
+  const identified = heardOf('identified');
+  bridge.setSstvSpeaker(true, 0.5, cardOf('Speakers'));
+  expect(await bridge.startSstv(LISTENING)).toBe('sound-card');
 
-    takeTurn(hill);
-    const sent = heardOf('sendFinished');
-    const link = await connectChannel('Hill');
-    // The channel has the radio, whatever else was chosen.
-    expect(await bridge.sendSstv(await sendingThrough(cardOf('Speakers')))).toBe('audio-channel');
-    await vi.waitFor(() => expect(recorded).toHaveLength(1), 30_000);
-    await vi.waitFor(() => expect(sent).toEqual([{ result: 'sent', mode: 'Robot 36', linesSent: 240, height: 240 }]));
-    await link.close();
+  takeTurn(hill);
+  const sent = heardOf('sendFinished');
+  const link = await connectChannel('Hill');
+  // The channel has the radio, whatever else was chosen.
+  expect(await bridge.sendSstv(await sendingThrough(cardOf('Speakers')))).toBe('audio-channel');
+  await vi.waitFor(() => expect(recorded).toHaveLength(1), 30_000);
+  await vi.waitFor(() => expect(sent).toEqual([{ result: 'sent', mode: 'Robot 36', linesSent: 240, height: 240 }]));
+  await link.close();
 
-    const { picture = '' } = started[0]!;
-    expect(started).toMatchObject([{ mode: 'Robot 36', fromVis: true, height: 240 }]);
-    expect(progress.length).toBeGreaterThan(1);
-    expect(finished).toMatchObject([{ uri: picture, finish: 'complete', linesDone: 240 }]);
-    expect(recorded).toMatchObject([{ picture, recording: picture.replace('.png', '.wav') }]);
-    expect(speaker).toMatchObject([{ part: 'receive', state: 'playing', detail: cardOf('Speakers').name }]);
-    await vi.waitFor(() => expect(identified.at(-1)?.final).toBe(true));
-    expect(identified.at(-1)).toMatchObject({ text: 'DE N0CALL', after: true, picture });
-    const { pixels } = await decodePng((await keptFiles.fetch(picture))!);
-    const error = pixels.reduce((sum, value, i) => sum + Math.abs(value - PICTURE.pixels[i]!), 0) / pixels.length;
-    expect(error).toBeLessThan(2);
-  },
-  60_000,
-);
+  const { picture = '' } = started[0]!;
+  expect(started).toMatchObject([{ mode: 'Robot 36', fromVis: true, height: 240 }]);
+  expect(progress.length).toBeGreaterThan(1);
+  expect(finished).toMatchObject([{ uri: picture, finish: 'complete', linesDone: 240 }]);
+  expect(recorded).toMatchObject([{ picture, recording: picture.replace('.png', '.wav') }]);
+  expect(speaker).toMatchObject([{ part: 'receive', state: 'playing', detail: cardOf('Speakers').name }]);
+  await vi.waitFor(() => expect(identified.at(-1)?.final).toBe(true));
+  expect(identified.at(-1)).toMatchObject({ text: 'DE N0CALL', after: true, picture });
+  const { pixels } = await decodePng((await keptFiles.fetch(picture))!);
+  const error = pixels.reduce((sum, value, i) => sum + Math.abs(value - PICTURE.pixels[i]!), 0) / pixels.length;
+  expect(error).toBeLessThan(2);
+});
 
 test.skipIf(!HAS_SOCAT)('sending can be stopped, and needs a sound card that is there', async () => {
   const [sent, speaker] = [heardOf('sendFinished'), heardOf('speaker')];

@@ -14,7 +14,7 @@ test('a busy file takes in its journal while it is open, and closes without one'
   await file.exec('CREATE TABLE texts (text TEXT)');
   for (let row = 0; row < 2000; row++) await file.run('INSERT INTO texts VALUES (?)', ['x'.repeat(500)]);
   await file.sync();
-  await vi.waitFor(() => expect(statSync(path).size).toBeGreaterThan(100_000), { timeout: 5000 });
+  await vi.waitFor(() => expect(statSync(path).size).toBeGreaterThan(100_000));
   await file.close();
   expect(existsSync(`${path}-wal`)).toBe(false);
 });
