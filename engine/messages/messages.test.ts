@@ -79,7 +79,7 @@ test('a message that nobody answered goes out again when its station is heard', 
   expect(onAir(station).at(-1)).toBe(onAir(station)[0]);
 });
 
-test('whether a long message waits for its station is asked once, not for each of its parts', async () => {
+test('whether messages wait for their station is asked once, and the answer holds for all that failed meanwhile', async () => {
   const told: string[] = [];
   const notifications = {
     ...NO_NOTIFICATIONS,
@@ -97,7 +97,7 @@ test('whether a long message waits for its station is asked once, not for each o
   const other = station.app.retryOffer.text.startsWith('one two') ? /^five six/ : /^one two/;
   await station.app.answerRetryOffer(true);
   await station.time.advance(120_000);
-  await until(() => station.app.heardWatches.length === 3);
+  await until(() => station.app.heardWatches.length === 6);
   await station.shown();
   expect([told, station.app.retryOffer]).toEqual([[expect.stringMatching(other)], null]);
 });
