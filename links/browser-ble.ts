@@ -74,6 +74,7 @@ export const browserBle: BrowserBle = {
   async disconnect() {
     const gone = link;
     link = null;
+    await gone?.gatt.end();
     gone?.device.gatt?.disconnect();
   },
   write: async (data) => openLink().write(base64ToBytes(data)),
