@@ -1,3 +1,4 @@
+import { usePathname } from 'expo-router';
 import { useEffect, useRef } from 'react';
 import type { RetryOffer } from '../../engine/app-engine';
 import { useEngineValue } from '../../engine/use-engine';
@@ -11,9 +12,11 @@ export function RetryOfferPrompt(): null {
   const answerRetryOffer = useEngineValue((engine) => engine.answerRetryOffer);
   const latest = useRef(answerRetryOffer);
   latest.current = answerRetryOffer;
+  // Nothing comes between an operator and the button that calls for help, or takes the call back.
+  const isEmergency = usePathname() === '/emergency';
 
   useEffect(() => {
-    if (!offer) return;
+    if (!offer || isEmergency) return;
     // Another window may answer first.
     const gone = new AbortController();
     const answer = async () => {
@@ -22,7 +25,7 @@ export function RetryOfferPrompt(): null {
     };
     detached('retryOffer.answer', answer());
     return () => gone.abort();
-  }, [offer]);
+  }, [offer, isEmergency]);
 
   return null;
 }
