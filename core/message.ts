@@ -41,8 +41,6 @@ interface MessageOptions {
   readonly maxText?: number;
   /** Shows the receiver that this station understands acknowledgements inside messages. */
   readonly replyAckCapable?: boolean;
-  /** The number of a message from the addressee that this one acknowledges on its way. */
-  readonly replyAck?: string;
 }
 
 interface SplitOptions {
@@ -116,8 +114,8 @@ export function sanitizeMessageText(text: string): string {
 }
 
 export function encodeMessage(options: MessageOptions): string {
-  const { addressee, text, messageId, maxText, replyAckCapable, replyAck = '' } = options;
-  const id = messageId ? `{${messageId.slice(0, MAX_MESSAGE_ID)}${replyAckCapable ? `}${replyAck}` : ''}` : '';
+  const { addressee, text, messageId, maxText, replyAckCapable } = options;
+  const id = messageId ? `{${messageId.slice(0, MAX_MESSAGE_ID)}${replyAckCapable ? '}' : ''}` : '';
   return `:${formatAddressee(addressee)}:${encodeText(text, textLimit(maxText))}${id}`;
 }
 

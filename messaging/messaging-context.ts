@@ -8,7 +8,6 @@ import type { AnswerAllowance } from './answer-allowance';
 import type { DeliveryTracker } from './delivery-tracker';
 import type { MessageIdAllocator } from './message-ids';
 import type { MessagingConfig, MessagingEvent } from './messaging-types';
-import type { ReplyAcks } from './reply-acks';
 
 /** What the parts of the messaging service share. */
 export interface MessagingContext {
@@ -20,7 +19,6 @@ export interface MessagingContext {
   readonly now: () => number;
   readonly ids: MessageIdAllocator;
   readonly answers: AnswerAllowance;
-  readonly replyAcks: ReplyAcks;
   /** Whatever has to see the writes before it, and be seen by those after it, is written here. */
   readonly writes: TaskQueue;
   readonly emit: (event: MessagingEvent) => void;

@@ -83,18 +83,6 @@ test('a message goes out in parts, a bulletin over several lines', async () => {
   ]);
 });
 
-test('a message says again that the last one from its addressee has arrived, if that station understands it', async () => {
-  const { messaging, hear, sent } = await newStation({ replyAckCapable: true });
-  await hear('tnc', 'N1PEER>APRS::N0CALL   :Anybody there?{A7}');
-  await hear('tnc', 'N2OLD>APRS::N0CALL   :Anybody there?{A8');
-  for (const peer of ['N1PEER', 'N2OLD', 'N1PEER-7']) await messaging.send(peer, 'Here');
-  expect(sent().filter((line) => line.includes('Here'))).toEqual([
-    expect.stringMatching(/N1PEER {3}:Here\{00\}A7$/),
-    expect.stringMatching(/N2OLD {4}:Here\{01\}$/),
-    expect.stringMatching(/N1PEER-7 :Here\{02\}$/),
-  ]);
-});
-
 test.each([
   ['SMS', '@5551234 '],
   ['ANSRVR', 'CQ HAM '],

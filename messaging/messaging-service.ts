@@ -29,7 +29,6 @@ import type {
   TransmitOutcome,
 } from './messaging-types';
 import { Receiver } from './receiving';
-import { ReplyAcks } from './reply-acks';
 import { Retrier } from './retrying';
 import { Sender } from './sending';
 import { Transmitter } from './transmitting';
@@ -69,8 +68,7 @@ export class MessagingService {
     const ids = new MessageIdAllocator(store.settings, now);
     const emit = (event: MessagingEvent) => this.listeners.tell(event);
     const answers = new AnswerAllowance((radio) => hub.nameOf(radio));
-    const [replyAcks, writes] = [new ReplyAcks(), new TaskQueue()];
-    this.context = { store, hub, tracker, config, timing, now, ids, answers, replyAcks, writes, emit };
+    this.context = { store, hub, tracker, config, timing, now, ids, answers, writes: new TaskQueue(), emit };
     const transmitter = new Transmitter(this.context);
     this.sender = new Sender(this.context, transmitter);
     this.retrier = new Retrier(this.context, transmitter);

@@ -232,10 +232,7 @@ export class Receiver {
     const isOwedByRadio = isLocalRF && entry.heldBack;
     if (!isOwedByRadio && entry.ackedAt !== null && at - entry.ackedAt < ACK_REPEAT_GAP_MS) return;
     const { accepted, heldBack } = await this.acknowledge(entry.packet, entry.own, isLocalRF ? 'radio' : 'internet');
-    if (accepted.length > 0) {
-      entry.ackedAt = this.context.timing.uptime();
-      this.context.replyAcks.note(entry.own, entry.packet, entry.ackedAt);
-    }
+    if (accepted.length > 0) entry.ackedAt = this.context.timing.uptime();
     entry.heldBack = heldBack;
   }
 

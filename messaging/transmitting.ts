@@ -57,18 +57,14 @@ export class Transmitter {
   }
 
   private async transmitCopy(message: TrackedMessage): Promise<boolean> {
-    const { hub, replyAcks, timing } = this.context;
+    const { hub } = this.context;
     const { id, to, from } = message;
     const config = this.context.config();
     const payload = encodeMessage({
       addressee: formatCallsign(to),
       text: message.text,
       maxText: MAX_LONG_MESSAGE_TEXT,
-      ...(!message.unnumbered && {
-        messageId: message.messageId,
-        replyAckCapable: replyAckFor(config, to),
-        replyAck: replyAcks.get(from, to, timing.uptime()),
-      }),
+      ...(!message.unnumbered && { messageId: message.messageId, replyAckCapable: replyAckFor(config, to) }),
     });
     const frame = buildFrame(config, from, payload);
     const target = policyFor(config, message);

@@ -18,10 +18,9 @@ test('a thousand messages over a channel that loses half of the frames', async (
   const stations = await Promise.all(
     calls.map(async (callsign, index) => {
       const links = [channel.createTransport('tnc')];
-      const [store, config] = [await openTestStore(callsign), { replyAckCapable: true }];
-      const station = await startStation({ callsign, store, time, random, links, config });
+      const station = await startStation({ callsign, store: await openTestStore(callsign), time, random, links });
       const acksHeard = new Set<string>();
-      station.hub.onFrame(({ frame }) => acksHeard.add(/(?:^:.{9}:ack|})(..)}?$/.exec(frame.payload)?.[1] ?? ''));
+      station.hub.onFrame(({ frame }) => acksHeard.add(/^:.{9}:ack(..)$/.exec(frame.payload)?.[1] ?? ''));
       return { ...station, peer: calls[1 - index]!, acksHeard };
     }),
   );
