@@ -19,6 +19,8 @@ test('a page speaks the language of its device from the first picture on, and an
   });
   await page.goto(host.address);
   await page.getByRole('heading', { name: 'Nachrichten' }).waitFor();
+  // A busy computer draws later than the page is read.
+  await page.waitForFunction('drawn.size > 0');
   expect(await page.evaluate('[...drawn]')).toEqual(['Nachrichten']);
 
   await page.getByRole('link', { name: 'Einstellungen' }).click();
