@@ -18,6 +18,7 @@ beforeEach(() => {
   vi.stubEnv('EXPO_PUBLIC_ANALYTICS_ENDPOINT', `${backEnd.url}${PATH}`);
   vi.stubEnv('LANGUAGE', '');
   vi.stubEnv('LC_ALL', FREE_REGION);
+  vi.stubEnv('TZ', 'America/New_York');
   backEnd.requests.length = 0;
   backEnd.reply(PATH, { status: 204 });
 });
