@@ -127,7 +127,7 @@ test('a channel that leads to the station’s own port does not keep the radio t
   const client = () => modules.runtimes.kissServer!.state.clients[0]!;
   await tnc.send(frameOf('Q0OWN>APRS:>round and round'));
   await tnc.sendLinkFrame(linkFrame('Q0OWN-1', 'Q9BBS', 0x3f));
-  await until(() => client().refused === 2);
+  await until(() => client().refused === 2 && station.radio.transmissions.length > 5);
   expect(station.radio.transmissions).toHaveLength(6);
 
   station.radio.hear('Q1ABC>APRS:>heard');
