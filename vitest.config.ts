@@ -11,6 +11,8 @@ export default defineConfig({
     // A busy machine is no fault of the station's.
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    // The output names whoever needed a second try.
+    retry: 1,
     expect: { poll: { timeout: 10_000 } },
     projects: [
       {

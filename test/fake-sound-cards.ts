@@ -29,6 +29,8 @@ export class FakeSoundCards {
   readonly played = new Map<string, number>();
   /** Cards that loudspeakers hang on, which no radio hears. */
   readonly loudspeakers = new Set<string>();
+  /** Cards that never come to the end of a sound. */
+  readonly slow = new Set<string>();
   private cards: readonly Card[];
   private readonly transmissions = new Set<Socket>();
   private ticking: ReturnType<typeof setInterval> | undefined;
@@ -44,6 +46,7 @@ export class FakeSoundCards {
       const output = createServer((socket) => {
         this.played.set(name, (this.played.get(name) ?? 0) + 1);
         socket.on('error', () => socket.destroy());
+        if (this.slow.has(name)) return;
         socket.on('data', () => {});
         if (this.loudspeakers.has(name)) return;
         this.transmissions.add(socket);

@@ -122,9 +122,11 @@ test.skipIf(!HAS_SOCAT)('a picture goes from one station to another, keyed by th
 test.skipIf(!HAS_SOCAT)('sending can be stopped, and needs a sound card that is there', async () => {
   const [sent, speaker] = [heardOf('sendFinished'), heardOf('speaker')];
   bridge.setSstvSendSpeaker(true, 1, cardOf('Hill'));
+  cards.slow.add('Hill');
   expect(await bridge.sendSstv(await sendingThrough(cardOf('Hill')))).toBe('sound-card');
   bridge.stopSendingSstv();
   await vi.waitFor(() => expect(sent).toMatchObject([{ result: 'stopped', height: 240 }]));
+  cards.slow.clear();
   expect(speaker).toMatchObject([{ part: 'send', state: 'on-speaker' }]);
 
   const wrongSize = { ...(await sendingThrough(cardOf('Hill'))), mode: 'PD120' };
