@@ -11,7 +11,7 @@ export default defineConfig({
     // A busy machine is no fault of the station's.
     testTimeout: 60_000,
     hookTimeout: 60_000,
-    // The output names whoever needed a second try.
+    // CI names whoever needed a second try, and why.
     retry: 1,
     expect: { poll: { timeout: 10_000 } },
     projects: [
