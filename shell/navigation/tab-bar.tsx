@@ -223,7 +223,7 @@ const useStyles = makeStyles(({ colors, shadowMd }) => ({
     ...shadowMd,
   },
   railSlots: { flex: 1 },
-  place: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 1 },
+  place: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 1, borderRadius: radius.sheet },
   // A line as high as the letters would cut the dots off "Übersicht". A long name reaches into the gaps beside its place.
   placeLabel: { lineHeight: 13, marginVertical: -1, marginHorizontal: -4, maxWidth: '117%' },
   iconBox: { width: '100%', maxWidth: 54, height: 30, alignItems: 'center', justifyContent: 'center' },
