@@ -11,8 +11,8 @@ export interface AprsIsLogin {
 
 /**
  * An APRS-IS server. It checks passcodes, answers logins, drops a client when another one logs in under the same name,
- * and passes the packets of verified clients on to the others as the real ones do. It knows no filters: every client hears everything, and the filters stand in `logins` and
- * `comments`.
+ * and passes the packets of verified clients on to the others as the real ones do. It knows no filters: every client
+ * hears everything, and the filters stand in `logins` and `comments`.
  */
 export class FakeAprsIs extends FakeTcpServer {
   readonly name = 'T2FAKE';

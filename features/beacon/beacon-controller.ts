@@ -87,8 +87,7 @@ export class BeaconController {
       onSent: ({ station }, point, { overRf, overInternet }) => {
         this.lastSent = point;
         const sentAt = deps.timing.uptime();
-        for (const profile of this.enabledProfiles())
-          if (this.isStation(profile)) this.remember(profile.id, { sentAt });
+        for (const { id } of this.enabledProfiles().filter(this.isStation, this)) this.remember(id, { sentAt });
         this.reportSent(station, point, { gps: true, overRf, overInternet });
       },
     });

@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
-import { onTestFinished } from 'vitest';
+import { expect, onTestFinished } from 'vitest';
+import type { AppConfig } from '../../config/app-config';
 import { FakeAprsIs } from '../fake-aprs-is';
 import { openBrowser } from './browser';
 import { DesktopHost } from './desktop-host';
@@ -32,15 +33,19 @@ export function towardsFakeServer({ port }: FakeAprsIs): Readonly<Record<string,
   return { FAKE_APRS_IS_PORT: String(port) };
 }
 
-/** A new station, the server that it will reach, and a browser, until the test is over. */
-export async function newStation() {
+/**
+ * A station, the server that it will reach, and a browser, until the test is over. Without settings the station is new,
+ * and begins with the introduction.
+ */
+export async function newStation(settings?: Partial<AppConfig>) {
   const [internet, host] = [new FakeAprsIs(), new DesktopHost()];
   await internet.start();
+  if (settings) await host.configure(settings);
   await host.start(towardsFakeServer(internet));
   const browser = await openBrowser();
   onTestFinished(async () => {
     await browser.close();
-    await host.stop();
+    expect(await host.stop()).toBe(0);
     await internet.stop();
   });
   return { internet, host, browser };

@@ -1,21 +1,9 @@
-import type { Browser } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { complaintsOf, openBrowser } from './browser';
-import { DesktopHost } from './desktop-host';
-
-const host = new DesktopHost();
-let browser: Browser;
-
-beforeAll(async () => {
-  await host.configure({ callsign: 'N1CALL' });
-  [browser] = await Promise.all([openBrowser(), host.start()]);
-});
-afterAll(async () => {
-  await browser.close();
-  expect(await host.stop()).toBe(0);
-});
+import { expect, test } from 'vitest';
+import { complaintsOf } from './browser';
+import { newStation } from './first-steps';
 
 test('a floating button stays where a mouse or a finger lays it, and is pressed by neither', async () => {
+  const { host, browser } = await newStation({ callsign: 'N1CALL' });
   const page = await browser.newPage({ viewport: { width: 390, height: 700 }, hasTouch: true });
   const complaints = complaintsOf(page);
   await host.open(page, '/thread/service%3AOTA');
