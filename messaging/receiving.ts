@@ -99,7 +99,9 @@ export class Receiver {
     const { message, isNew } = inbound;
     if (isToAcknowledge) this.answerSoon(this.remember(frame, packet, message.own), meta);
     if (isNew && !fromCapture && message.text.startsWith('?')) {
-      void this.handOver({ text: message.text, from: packet.frame.source, own: message.own, route: headerOf(frame) });
+      const query = { text: message.text, from: packet.frame.source, own: message.own, route: headerOf(frame) };
+      // The acknowledgement goes first.
+      this.soon(async () => void this.handOver(query));
     }
     const receivedVia = fromCapture ? null : meta.isLocalRF ? 'rf' : 'is';
     this.context.emit({ type: 'inbound', message, notify: isNew && watched, receivedVia });

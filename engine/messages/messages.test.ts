@@ -188,17 +188,19 @@ test('what a recording brings is shown, and nothing is sent because of it', asyn
 
 test('queries are answered when the operator allows it, and not too often', async () => {
   const station = await startConnectedStation();
-  const ask = async (from: string, text: string, to = 'Q0OWN') => {
-    await station.hearOnAir(`${from}>APRS,Q5DIG*::${to.padEnd(9)}:${text}`);
+  const ask = async (from: string, text: string, number = '') => {
+    await station.hearOnAir(`${from}>APRS,Q5DIG*::Q0OWN    :${text}${number}`);
     await until(() => station.app.stationQueries[0]?.query === text);
     return station.app.stationQueries[0];
   };
-  expect(await ask('Q1ABC', '?APRST')).toMatchObject({ from: 'Q1ABC', own: 'Q0OWN', outcome: 'answered' });
-  await until(() => onAir(station).includes('Q1ABC    :Q1ABC>APRS,Q5DIG*'));
+  expect(await ask('Q1ABC', '?APRST', '{1')).toMatchObject({ from: 'Q1ABC', own: 'Q0OWN', outcome: 'answered' });
+  const answered = ['Q1ABC    :ack1', 'Q1ABC    :Q1ABC>APRS,Q5DIG*'];
+  await until(() => onAir(station).length === 2);
+  expect(onAir(station)).toEqual(answered);
   expect(await ask('Q2ABC', '?APRSS')).toMatchObject({ outcome: 'rate-limited' });
   expect(await ask('Q2ABC', '?APRSP')).toMatchObject({ outcome: 'off' });
   expect(await ask('Q2ABC', '?IGATE')).toMatchObject({ outcome: 'igate-off' });
   await station.time.advance(30_000);
   expect(await ask('Q1ABC', '?PING?')).toMatchObject({ outcome: 'rate-limited' });
-  expect(onAir(station)).toHaveLength(1);
+  expect(onAir(station)).toEqual(answered);
 });
