@@ -54,7 +54,7 @@ export class PacketWindow {
   start(): void {
     this.refresh = createSerialRefresh<WindowWanted>(
       (wanted, current) => this.read(wanted, current),
-      (error) => captureCrash(error, 'nonfatal', { place: 'packets.fetchWindow' }),
+      (error) => captureCrash(error, 'nonfatal', { where: 'packets.fetchWindow' }),
       (a, b) => a.maxAgeMin === b.maxAgeMin,
     );
   }
