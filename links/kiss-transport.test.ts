@@ -104,7 +104,7 @@ describe('on a text link', () => {
     await link.connect();
     const piece = new Uint8Array(1025).fill(0x41);
     for (let sent = 0; sent < 10_000_000; sent += piece.length) streams[0]?.data.tell(piece);
-    streams[0]?.data.tell(Buffer.from(`${PACKET.padEnd(1025)}\r\n${PACKET}\r\n${PACKET.slice(0, 9)}`));
+    streams[0]?.data.tell(Buffer.from(`${PACKET}\r\n${PACKET.padEnd(1025)}\r\n${PACKET.slice(0, 9)}`));
     streams[0]?.data.tell(Buffer.from(`${PACKET.slice(9)}\n`));
     expect(reports.map(({ error, length }) => [error, length])).toEqual([['text link sent a line with no end', 1025]]);
     expect(heard).toEqual([PACKET, PACKET]);

@@ -3,10 +3,13 @@ export class LineSplitter {
   private readonly longest: number;
   private readonly onTooLong: (text: string) => void;
   private pending = '';
-  /** The end of a line that was too long has yet to come. */
-  private isDropping = false;
+  /** The line under way is too long, and that has been told. */
+  private isTold = false;
 
-  /** A line longer than `longest` is dropped as a whole and told of once, whether its end has come or not. */
+  /**
+   * What grows longer than `longest` is dropped, and told of once until a line ends. The next piece begins a line of its
+   * own: behind noise without an end often comes a packet.
+   */
   constructor(longest: number, onTooLong: (text: string) => void) {
     this.longest = longest;
     this.onTooLong = onTooLong;
@@ -15,10 +18,9 @@ export class LineSplitter {
   push(text: string): readonly string[] {
     const pieces = (this.pending + text).split('\n');
     const lines = pieces.map((line, place) => {
-      const isRest = this.isDropping;
-      const isTooLong = isRest || line.length > this.longest;
-      this.isDropping = isTooLong && place === pieces.length - 1;
-      if (isTooLong && !isRest) this.onTooLong(line);
+      const isTooLong = line.length > this.longest;
+      if (isTooLong && !this.isTold) this.onTooLong(line);
+      this.isTold = (isTooLong || this.isTold) && place === pieces.length - 1;
       return isTooLong ? '' : line;
     });
     this.pending = lines.pop() ?? '';
@@ -27,6 +29,6 @@ export class LineSplitter {
 
   reset(): void {
     this.pending = '';
-    this.isDropping = false;
+    this.isTold = false;
   }
 }
