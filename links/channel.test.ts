@@ -48,6 +48,7 @@ test('a channel says in words what it is, and what it lacks', () => {
     [defaultChannel('usb', { usbVendorId: 1 }), 'USB TNC · selected device · 9600 baud', null],
     [defaultChannel('network', { tcpHost: 'tnc.local' }), 'Network TNC · tnc.local:8001', null],
     [defaultChannel('audio', { audioPttMode: 'cm108' }), 'Audio modem · AFSK 1200 · CM108 PTT', null],
+    [defaultChannel('audio', { audioModemMode: 'hf300' }), 'Audio modem · HF 300 · VOX', null],
   ];
   for (const [channel, line, problem] of described) {
     expect(describeChannel(channel)).toBe(line);

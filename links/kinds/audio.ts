@@ -1,3 +1,4 @@
+import { isFeatureOn } from '../../foundation/feature-flags';
 import { t } from '../../foundation/language';
 import { effectiveModemMode, fx25CheckBytesFor, modemSlotTime } from '../audio-channel';
 import type { AudioModemOptions } from '../audio-modem';
@@ -10,7 +11,11 @@ import { journalled, type LinkKind, type LinkStation, noteFor } from './link-kin
 export const audio: LinkKind<Settings> = {
   label: 'Audio modem',
   tag: 'AUD',
-  detail: ({ audioPttMode }) => t('channel.describe.audio', { ptt: t(`channel.describe.ptt.${audioPttMode}`) }),
+  detail({ audioModemMode, audioPttMode }) {
+    const ptt = t(`channel.describe.ptt.${audioPttMode}`);
+    const isHf = effectiveModemMode(audioModemMode, isFeatureOn('hf-packet')) === 'hf300';
+    return isHf ? `${t('audio.mode.hf300')} · ${ptt}` : t('channel.describe.audio', { ptt });
+  },
   problem: () => null,
   settings,
   build,
