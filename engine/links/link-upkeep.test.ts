@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { readLinkJournal } from '../../foundation/link-journal';
 import { defaultChannel } from '../../links/channel';
 import type { KissTransport } from '../../links/kiss-transport';
 import { noteLinkFacts } from '../../links/radio-identity';
+import { ReplayTransport } from '../../links/replay';
 import { IS_CHANNEL, RADIO_CHANNEL, until } from '../../test/driven-station';
 import { startStation } from '../../test/start-station';
 import { NO_NOTIFICATIONS } from '../notifications/api';
@@ -42,4 +44,22 @@ test('what a radio tells of itself over Bluetooth LE is remembered without a new
   await until(() => station.app.config.channels[0]?.bleCompanyId === 76);
   expect(station.app.config.channels[0]).toMatchObject({ bleService: 'kiss', name: 'Handheld' });
   expect(station.engine.holdings.hub!.list()).toEqual([link]);
+});
+
+test('the journal of a link that is down for long still tells what was before', async () => {
+  class UnsteadyLink extends ReplayTransport {
+    override readonly setState = super.setState;
+  }
+  const station = await startStation();
+  const link = new UnsteadyLink('shack', { entries: [] });
+  station.engine.holdings.hub!.add(link);
+  for (let outage = 0; outage < 2; outage++) {
+    link.setState('connected');
+    for (let attempt = 0; attempt < 3000; attempt++) {
+      link.setState('error', new Error('nothing listens'));
+      link.setState('reconnecting');
+    }
+  }
+  const outage = ['connected', 'error: nothing listens', 'reconnecting'];
+  expect(readLinkJournal('shack').map((line) => line.slice(30))).toEqual([...outage, ...outage]);
 });
