@@ -384,7 +384,7 @@ export class AprsStore {
 
     const coverageCellsPruned = coverageDays === null ? 0 : await this.coverage.prune(now - coverageDays * DAY_MS);
     // Their stations are kept for as long as they are.
-    const threadsPruned = await pruneStrangers(this.db, { now, cutoff });
+    const threadsPruned = await pruneStrangers(this.db);
     const heard = await pruneHeard(this.db, { now, cutoff, ownCalls: this.ownCalls() });
     return { packetsPruned, trackPointsPruned, coverageCellsPruned, threadsPruned, ...heard };
   }

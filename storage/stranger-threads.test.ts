@@ -15,22 +15,18 @@ afterEach(() => store.close());
 
 const hear = (from: string, text: string, at = NOW) => hearMessage(store, from, text, at);
 
-test('what strangers wrote and nobody ever looked at goes after a season, and the oldest of a flood at once', async () => {
-  const [old, season] = [NOW - 120 * 24 * HOUR, 90 * 24 * HOUR];
+test('what strangers wrote waits for its reader, and only a flood takes the place of the oldest', async () => {
+  const old = NOW - 1000 * 24 * HOUR;
   for (const call of ['Q0GONE', 'Q0READ', 'Q0PAL', 'Q0PIN-7']) await hear(call, 'hello', old);
   await hearMessage(store, 'Q0CLUB', 'Picnic on Sunday', old, 'BLN1PICNC');
   await store.threads.markThreadRead('direct:Q0READ', old);
   const record = { id: 'out:1', to: parseCallsign('Q0PAL')!, from: parseCallsign('Q0OWN')!, text: 'hi', wireId: '1' };
   await store.outbound.recordOutbound({ ...record, createdAt: NOW });
   await store.pins.pin('Q0PIN-7', old);
-  await hear('Q0NEW', 'hello', NOW - season + HOUR);
   const left = async () => (await store.threads.listThreads({ limit: 9999 })).map(({ peer }) => peer);
 
-  await store.applyRetention({ now: NOW, packetLogDays: null, trackDays: null });
-  expect(await left()).toHaveLength(6);
   await store.applyRetention({ now: NOW, packetLogDays: 1, trackDays: null });
-  expect((await left()).sort()).toEqual(['Q0NEW', 'Q0PAL', 'Q0PIN-7', 'Q0READ']);
-  expect(await store.messages.listMessages('direct:Q0GONE')).toEqual([]);
+  expect(await left()).toHaveLength(5);
 
   await store.db.execute(
     `WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ?)
@@ -38,8 +34,10 @@ test('what strangers wrote and nobody ever looked at goes after a season, and th
      SELECT 'direct:Q' || i, 'direct', 'Q' || i, ? + i, 1 FROM n`,
     [MOST_UNREAD_THREADS, NOW],
   );
-  await store.applyRetention({ now: NOW, packetLogDays: 1, trackDays: null });
-  expect(await left()).not.toContain('Q0NEW');
+  await store.applyRetention({ now: NOW, packetLogDays: null, trackDays: null });
+  expect(await left()).not.toContain('Q0GONE');
+  expect(await left()).not.toContain('PICNC');
+  expect(await store.messages.listMessages('direct:Q0GONE')).toEqual([]);
   expect(await left()).toEqual(expect.arrayContaining(['Q0PAL', 'Q0PIN-7', 'Q0READ', `Q${MOST_UNREAD_THREADS}`]));
 });
 

@@ -1,11 +1,8 @@
-import { DAY_MS } from '../foundation/durations';
 import { deleteFirstInBatches } from './batched-deletes';
-import type { SqlDatabase, SqlValue } from './sql';
+import type { SqlDatabase } from './sql';
 import { placeholders, queryNumber, textOf } from './sql-values';
 import { refreshThreadSummary } from './thread-summary';
 
-/** Long enough for who comes back from a journey. */
-const KEEP_MS = 90 * DAY_MS;
 /** The most conversations with something unread, whoever floods the station with callsigns. */
 export const MOST_UNREAD_THREADS = 5000;
 /** The most unread messages of one conversation: bulletins come all day long where nobody looks at them. */
@@ -22,17 +19,15 @@ const UNTOUCHED = `${FROM_STRANGERS} AND muted = 0 AND archived_at IS NULL
   )
   AND NOT EXISTS (SELECT 1 FROM pinned WHERE peer = pinned.call OR peer GLOB pinned.call || '-*')`;
 
-/** Forgets what strangers wrote and nobody looked at, by age and number, as stations are. A null cutoff keeps any age. */
-export async function pruneStrangers(
-  database: SqlDatabase,
-  { now, cutoff }: { readonly now: number; readonly cutoff: number | null },
-): Promise<number> {
-  const before = cutoff === null ? 0 : Math.min(cutoff, now - KEEP_MS);
-  const old = await deleteOldest(database, 'last_activity_at < ?', [before], Number.POSITIVE_INFINITY);
+/**
+ * Forgets the oldest of what strangers wrote and nobody looked at, once it is too much. A message never goes for its age:
+ * its reader may have been away for long.
+ */
+export async function pruneStrangers(database: SqlDatabase): Promise<number> {
   const unread = await queryNumber(database, `SELECT count(*) FROM threads WHERE ${FROM_STRANGERS}`);
-  const tooMany = await deleteOldest(database, '1', [], unread - MOST_UNREAD_THREADS);
+  const deleted = await deleteOldest(database, unread - MOST_UNREAD_THREADS);
   await pruneUnread(database);
-  return old + tooMany;
+  return deleted;
 }
 
 /** In conversations that go on, the oldest unread messages make room for new ones. */
@@ -47,19 +42,14 @@ async function pruneUnread(database: SqlDatabase): Promise<void> {
   }
 }
 
-async function deleteOldest(
-  database: SqlDatabase,
-  condition: string,
-  params: readonly SqlValue[],
-  most: number,
-): Promise<number> {
+async function deleteOldest(database: SqlDatabase, most: number): Promise<number> {
   let deleted = 0;
   while (deleted < most) {
     const wanted = Math.min(THREADS_PER_PASS, most - deleted);
     const found = await database.transaction(async (transaction) => {
       const rows = await transaction.query(
-        `SELECT id FROM threads WHERE ${condition} AND ${UNTOUCHED} ORDER BY last_activity_at LIMIT ?`,
-        [...params, wanted],
+        `SELECT id FROM threads WHERE ${UNTOUCHED} ORDER BY last_activity_at LIMIT ?`,
+        [wanted],
       );
       const ids = rows.map(({ id }) => textOf(id));
       const those = placeholders(ids.length);
