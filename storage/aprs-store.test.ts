@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { encodeMicE, parseLine } from '../core';
+import { REPLAY_TRANSPORT_ID } from '../links/replay';
 import { openTestStore, received } from '../test/test-store';
 import { trafficLines } from '../test/traffic';
 import type { AprsStore } from './aprs-store';
 import { openDatabase } from './database';
 import { localDay } from './local-days';
+import type { CopyMeta } from './packet-log';
 import { NEWER_KEPT_KEY } from './sql';
 
 const NOW = Date.now();
@@ -95,10 +97,17 @@ test('copies of a beacon that come back count its digipeaters and its reach', as
 });
 
 test('what is derived from the log can be made anew from it', async () => {
-  for (const [index, line] of trafficLines(1, 600, { stations: 40 }).entries()) {
-    const packet = parseLine(line, NOW + index);
-    if (packet) await store.ingest(packet, { transportId: 'aprs-is', isLocalRF: false, receivedAt: NOW + index });
-  }
+  const hear = async (lines: readonly string[], from: number, meta: Partial<CopyMeta>) => {
+    for (const [index, line] of lines.entries()) {
+      const receivedAt = from + index;
+      const packet = parseLine(line, receivedAt);
+      if (packet) await store.ingest(packet, { transportId: 'aprs-is', isLocalRF: false, receivedAt, ...meta });
+    }
+  };
+  await hear(trafficLines(1, 600, { stations: 40 }), NOW, {});
+  // Recorded an hour before, and imported after it.
+  const recorded = { transportId: REPLAY_TRANSPORT_ID, fromCapture: true };
+  await hear(trafficLines(2, 200, { stations: 40 }), NOW - 3_600_000, recorded);
   const derived = async () => [
     await store.stations.list(),
     await store.objects.list(),

@@ -1,4 +1,5 @@
 import { type Frame, formatCallsign, type Packet, parseLine, wasDigipeated } from '../core';
+import { REPLAY_TRANSPORT_ID } from '../links/replay';
 import type { FrameMeta } from '../links/transport';
 import { deleteInBatches } from './batched-deletes';
 import { ADDRESSEE_FIELD, HEARD_DIRECT, REPEATED_BY_SS } from './packet-indexes';
@@ -544,13 +545,15 @@ function copyOf(row: SqlRow): PacketCopy {
 }
 
 function metaOf(row: SqlRow): CopyMeta {
+  const transportId = textOf(row.transport_id);
   const qConstruct = textOrNull(row.q_construct);
   const igate = textOrNull(row.igate);
   return {
-    transportId: textOf(row.transport_id),
+    transportId,
     isLocalRF: fromSqlBool(row.is_local_rf),
     onInternet: fromSqlBool(row.on_internet),
     receivedAt: numberOf(row.received_at),
+    ...(transportId === REPLAY_TRANSPORT_ID && { fromCapture: true }),
     ...(qConstruct === null ? {} : { qConstruct }),
     ...(igate === null ? {} : { igate }),
   };
