@@ -2,6 +2,7 @@ import { isRecord } from '../foundation/json';
 import type { BackupDeviceData, BackupFile, JsonObject } from './backup-file';
 import type { BackupImportOptions, DeviceConfigFields, ImportCounts } from './backup-options';
 import type { SettingsStore } from './settings-store';
+import { MENDED_FROM_KEY, NEWER_KEPT_KEY } from './sql';
 
 /** Caches and the bookkeeping of this one device; they never leave it. */
 export const CACHE_SETTING_KEYS: readonly string[] = [
@@ -16,6 +17,8 @@ export const CACHE_SETTING_KEYS: readonly string[] = [
   'sync.settings.v1',
   'watch.missedUntil',
   'watch.history',
+  MENDED_FROM_KEY,
+  NEWER_KEPT_KEY,
 ];
 
 /** Secrets. Older versions kept them among the settings; no backup may hold them, and none is taken from one. */

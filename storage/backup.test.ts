@@ -3,6 +3,7 @@ import { openTestStore, received } from '../test/test-store';
 import type { AprsStore } from './aprs-store';
 import { type BackupFile, serializeBackup } from './backup-file';
 import { readBackup } from './backup-reader';
+import { MENDED_FROM_KEY } from './sql';
 
 const NOW = Date.UTC(2031, 3, 9, 12);
 const DEVICE_FIELDS = { 'app.config': ['channels', 'usbDtrByDevice'] };
@@ -31,6 +32,7 @@ test('a restored backup, written again, is the same file but for its times', asy
   await settings.set('map.last', 'plain text', NOW);
   await settings.set('account.deviceName', 'Home', NOW);
   await settings.set('api.install', 'secret', NOW);
+  await settings.setJson(MENDED_FROM_KEY, 'damaged.db', NOW);
   const own = { call: 'Q0OWN', ssid: 0 };
   await store.ingest(...received('Q0ABC-7>APRS::Q0OWN    :Meet at noon{01', NOW));
   await store.ingest(...received('Q0ABC-1C>APRS::Q0OWN    :from a hotspot', NOW));
@@ -55,7 +57,7 @@ test('a restored backup, written again, is the same file but for its times', asy
 
   const exported = { deviceConfigFields: DEVICE_FIELDS, appVersion: '1.0' };
   const first = await store.exportBackup({ ...exported, now: NOW });
-  expect(JSON.stringify(first)).not.toContain('secret');
+  expect(JSON.stringify(first)).not.toMatch(/secret|damaged/);
   await other.importBackup(carried(first), { mode: 'restore', now: NOW, includeDevice: true });
   const second = await other.exportBackup({ ...exported, now: NOW + 5 });
   expect(serializeBackup({ ...second, exportedAt: NOW })).toBe(serializeBackup(first));
