@@ -1,5 +1,6 @@
 import { Fragment, type ReactNode, useMemo } from 'react';
 import { type GestureResponderEvent, type StyleProp, Text, type TextStyle } from 'react-native';
+import { TURNS_TEXT } from '../../../foundation/plain-file-name';
 import { trackEvent } from '../../../foundation/reports/analytics';
 import { makeStyles, openExternal } from '../../../ui';
 import { splitMessageLinks } from './message-links';
@@ -22,7 +23,8 @@ interface LinkedTextProps {
 export function LinkedText(props: LinkedTextProps) {
   const { text, source, style, linkStyle, leading, trailing, onLongPress, selectable } = props;
   const styles = useStyles();
-  const pieces = useMemo(() => splitMessageLinks(text), [text]);
+  // A mark that turns the reading direction would also turn the time behind the text, or the address that a link shows.
+  const pieces = useMemo(() => splitMessageLinks(text.replace(TURNS_TEXT, '')), [text]);
 
   function open(event: GestureResponderEvent, url: string) {
     // On a page the link is a real one, and would open a second time.

@@ -150,6 +150,11 @@ test('whoever sends a group a long message is named like everybody else', async 
   screen.getByText('N2LONG');
 });
 
+test('what a stranger writes doesn’t turn round the time beside it', async () => {
+  await openConversation({ id: 'direct:N1PEER' }, [storedMessage({ text: 'back \u202eto front' })], {});
+  screen.getByText(/back to front/);
+});
+
 test('messages show though the channel changes before they are read', async () => {
   const answers: ((messages: readonly Message[]) => void)[] = [];
   const messagesFor = () => new Promise<readonly Message[]>((answer) => answers.push(answer));
