@@ -90,6 +90,10 @@ test('without any link the station says so, keeps what is to be sent, and sends 
   await app.send('Q1ABC', 'anybody there?');
   await until(() => station.app.sendError !== null);
   expect(station.app.sendError).toMatchObject({ threadId: 'direct:Q1ABC', blocked: true });
+  await app.send('Q2ABC', 'never mind');
+  await until(() => station.app.sendError?.threadId === 'direct:Q2ABC');
+  await app.stopSending((await app.messagesFor('direct:Q2ABC'))[0]!.id);
+  expect(station.app.sendError).toBeNull();
   await time.advance(60 * MINUTE);
   await Promise.all([internet.start(), radio.start()]);
   // On whichever link is back first.

@@ -1,7 +1,9 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { type DrivenStation, until } from '../../test/driven-station';
 import { startConnectedStation } from '../../test/start-station';
+import { engineServices } from '../engine-services';
 import { type DeliveryAction, type InboundNotice, NO_NOTIFICATIONS } from '../notifications/api';
+import { windowPresence } from '../window-presence';
 
 /** What the station has sent by radio, each packet once. */
 function onAir({ radio }: DrivenStation): readonly string[] {
@@ -35,6 +37,30 @@ test('a message is acknowledged where it came from, filed, and told to the user 
     'are you there?',
     'hello again',
   ]);
+});
+
+test('a conversation left open in a window that nobody looks at reads nothing', async () => {
+  const notifyInboundMessage = vi.fn(async () => {});
+  const station = await startConnectedStation({
+    surroundings: { notifications: { ...NO_NOTIFICATIONS, notifyInboundMessage } },
+  });
+  const [behind, inUse] = [new AbortController(), new AbortController()];
+  onTestFinished(() => [behind, inUse].forEach((window) => void window.abort()));
+  const { holdings } = station.engine;
+  await engineServices(holdings, behind.signal).engine.setActiveThread('direct:Q1ABC');
+  await engineServices(holdings, inUse.signal).engine.setActiveThread('direct:Q2ABC');
+  await windowPresence(behind.signal).setInFront(true, false);
+  await windowPresence(inUse.signal).setInFront(true, true);
+  station.front.hostSays(true);
+
+  await station.hearOnAir('Q2ABC>APRS::Q0OWN    :seen{01');
+  await station.hearOnAir('Q1ABC>APRS::Q0OWN    :I need help{02');
+  await until(() => notifyInboundMessage.mock.calls.length > 0);
+  expect(notifyInboundMessage).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ text: 'I need help' }),
+    expect.objectContaining({ muted: false }),
+  );
+  expect(station.window.threads.get().unread).toBe(1);
 });
 
 test('a message is repeated on time until it is acknowledged, also after a restart in between', async () => {
@@ -77,6 +103,20 @@ test('a message that nobody answered goes out again when its station is heard', 
   await station.hearOnAir('Q1ABC-7>APRS:>back again');
   await until(() => onAir(station).length === copies + 1);
   expect(onAir(station).at(-1)).toBe(onAir(station)[0]);
+});
+
+test('a message for the radio alone goes out again once its station is heard there, though the internet was first', async () => {
+  const config = { ...SHORT_LADDER, retryWhenHeard: 'always', messageRoute: 'rf' } as const;
+  const station = await startConnectedStation({ config });
+  await station.app.send('Q1ABC', 'call me');
+  await station.time.advance(120_000);
+  await until(() => station.app.heardWatches.length === 1);
+
+  const copies = onAir(station).length;
+  await station.hearOnline('Q1ABC>APRS,WIDE1-1,qAR,Q3GATE:>back again');
+  expect(onAir(station)).toHaveLength(copies);
+  await station.hearOnAir('Q1ABC>APRS,WIDE1-1:>back again');
+  await until(() => onAir(station).length === copies + 1);
 });
 
 test('whether messages wait for their station is asked once, and the answer holds for all that failed meanwhile', async () => {

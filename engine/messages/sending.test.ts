@@ -86,6 +86,25 @@ test('a path that no radio can carry is told of at the message that APRS-IS took
   expect(station.radio.packets).toEqual([expect.stringMatching(/,WIDE1-1::Q1ABC {4}:need help\{/)]);
 });
 
+test('nothing more goes out under a callsign that was given up; sent again, a message bears the new one', async () => {
+  const station = await startConnectedStation({ config: { retryWhenHeard: 'always', messageRetrySeconds: 10 } });
+  await station.app.send('Q1ABC', 'long ago');
+  await station.time.advance(600_000);
+  await until(() => station.app.heardWatches.length === 1);
+  await station.app.send('Q1ABC', 'just now');
+  await station.app.updateConfig({ callsign: 'Q0NEW' });
+  await until(() => station.app.heardWatches.length === 0);
+  await station.connected();
+
+  const sent = station.radio.packets.length;
+  await station.hearOnAir('Q1ABC>APRS:>here I am');
+  await station.time.advance(600_000);
+  expect(station.radio.packets.slice(sent)).toEqual([]);
+  await station.app.retry((await newest(station, 'direct:Q1ABC'))!.id);
+  await until(() => station.radio.packets.length > sent);
+  expect(station.radio.packets.at(-1)).toMatch(/^Q0NEW>.*:just now/);
+});
+
 test('restarts use up no attempts of a message that was sent again long after its first time', async () => {
   const first = await startConnectedStation();
   const { time, database } = first;
