@@ -36,6 +36,10 @@ export const FollowingScroll: FollowingScrollComponent = ({
     onFollowing(now);
   }
 
+  function isAtEnd(fromEnd: number): boolean {
+    return !onNearEdge && fromEnd <= nearEnd;
+  }
+
   useImperativeHandle(ref, () => ({
     followEnd() {
       follow(true);
@@ -44,7 +48,10 @@ export const FollowingScroll: FollowingScrollComponent = ({
     show(view: View) {
       follow(false);
       view.measureLayout(content.current, (_x, y) => {
-        scroll.current?.scrollTo({ y: Math.max(0, y - ROOM_ABOVE), animated: false });
+        const top = Math.max(0, y - ROOM_ABOVE);
+        scroll.current?.scrollTo({ y: top, animated: false });
+        // A list that was there already doesn't scroll, and tells nothing.
+        follow(isAtEnd(contentHeight.current - viewHeight.current - top));
       });
     },
   }));
@@ -54,7 +61,7 @@ export const FollowingScroll: FollowingScrollComponent = ({
     const fromEnd = contentSize.height - layoutMeasurement.height - contentOffset.y;
     const goesUp = contentOffset.y < offset.current;
     // On its way down to a new end the list is far from it for a while.
-    if (fromEnd <= nearEnd && !onNearEdge) follow(true);
+    if (isAtEnd(fromEnd)) follow(true);
     else if (goesUp) follow(false);
     if (!following.current && goesUp && contentOffset.y <= NEAR_START) onNearStart?.();
     if (!following.current && !goesUp && fromEnd <= NEAR_START) onNearEdge?.();

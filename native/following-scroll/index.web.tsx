@@ -102,20 +102,21 @@ class Follower implements FollowingScrollHandle {
   show(view: View): void {
     this.follow(false);
     this.scroller.scrollTop += this.topOf(view as unknown as HTMLElement) - ROOM_ABOVE;
+    // A list that was there already doesn't scroll, and tells nothing.
+    this.follow(this.isAtEnd());
     this.notePlace();
   }
 
   private readonly track = () => {
     // Scrolling is told before sizes are: whoever sets out just as more is drawn has not left the end behind.
     if (this.following && this.scroller.scrollHeight !== this.contentHeight) this.keepEnd();
-    const { scrollTop, scrollHeight, clientHeight } = this.scroller;
-    const { nearEnd = NEAR_END, onNearStart, onNearEdge } = this.reader.current;
-    const fromEnd = scrollHeight - clientHeight - scrollTop;
+    const { scrollTop } = this.scroller;
+    const { onNearStart, onNearEdge } = this.reader.current;
     // On its way down to a new end the list is far from it for a while.
-    if (fromEnd <= nearEnd && !onNearEdge) this.follow(true);
+    if (this.isAtEnd()) this.follow(true);
     else if (scrollTop < this.top) this.follow(false);
     if (!this.following && scrollTop < this.top && scrollTop <= NEAR_START) onNearStart?.();
-    if (!this.following && scrollTop > this.top && fromEnd <= NEAR_START) onNearEdge?.();
+    if (!this.following && scrollTop > this.top && this.fromEnd() <= NEAR_START) onNearEdge?.();
     this.top = scrollTop;
     this.notePlace();
   };
@@ -146,6 +147,16 @@ class Follower implements FollowingScrollHandle {
     const [, ...rows] = this.following ? [] : this.content.children;
     const element = rows.find((row) => this.topOf(row) + row.clientHeight > 0);
     this.place = element ? { element, top: this.topOf(element) } : null;
+  }
+
+  private isAtEnd(): boolean {
+    const { nearEnd = NEAR_END, onNearEdge } = this.reader.current;
+    return !onNearEdge && this.fromEnd() <= nearEnd;
+  }
+
+  private fromEnd(): number {
+    const { scrollTop, scrollHeight, clientHeight } = this.scroller;
+    return scrollHeight - clientHeight - scrollTop;
   }
 
   /** Below the upper edge of the window. */

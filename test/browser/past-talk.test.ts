@@ -95,6 +95,14 @@ test('words from long ago are found over the list, a hit opens at its message, a
   await page.getByRole('link', { name: /Report 42 from/ }).waitFor();
 });
 
+test('a conversation that opens at its newest message is at its end', async () => {
+  await host.open(page, '/');
+  await page.getByRole('textbox', { name: 'Search callsign or text' }).fill('report 700 from');
+  await page.getByRole('link', { name: /Report 700 from/ }).click();
+  await expect.poll(() => isInSight(page, 'Report 700 from')).toBe(true);
+  await expect.poll(() => page.getByRole('button', { name: 'Jump to most recent message' }).count()).toBe(0);
+});
+
 function isInSight(shown: Page, text: string): Promise<boolean> {
   return shown
     .getByRole('log')
