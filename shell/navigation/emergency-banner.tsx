@@ -16,7 +16,8 @@ export function EmergencyBanner() {
   return (
     <Touchable
       role="button"
-      aria-label={t('emergencyBanner.a11y')}
+      // One that nobody hears is named by its own words, which say so.
+      aria-label={silent ? undefined : t('emergencyBanner.a11y')}
       scaleTo={1}
       onPress={() => router.push('/emergency')}
       style={styles.strip}
@@ -32,9 +33,11 @@ export function EmergencyBanner() {
 const useStyles = makeStyles(({ colors, stateColors }) => ({
   strip: {
     flexDirection: 'row',
+    // On a phone the hint goes below: it must not cost the end of the first line, which says what is wrong.
+    flexWrap: 'wrap',
     alignItems: 'center',
     justifyContent: 'center',
-    gap: 8,
+    columnGap: 8,
     paddingVertical: 9,
     paddingHorizontal: 12,
     backgroundColor: stateColors.failed,
