@@ -7,7 +7,7 @@ import { Touchable } from './touchable';
 /** One screen back; home where there is none, as after a reload on a deep address. */
 export function goBack(): void {
   if (router.canGoBack()) router.back();
-  else router.replace('/');
+  else router.dismissTo('/');
 }
 
 interface BackButtonProps {

@@ -62,5 +62,5 @@ test('the back button goes home from a page that nothing led to', () => {
   place.canGoBack = false;
   renderScreen(<SettingsPage title="Display" />);
   fireEvent.click(screen.getByRole('button', { name: 'Back' }));
-  expect(visits).toEqual([{ how: 'replace', to: '/' }]);
+  expect(visits).toEqual([{ how: 'dismissTo', to: '/' }]);
 });
