@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
+import { pointer } from '../../native/pointer';
 import { FixedText } from '../../ui/fixed-text';
 import { type LiftReactions, LiftTouch } from '../../ui/lift-touch';
 import { makeStyles, radius, useTheme } from '../../ui/theme';
@@ -29,6 +30,8 @@ export function Tile({ item, badge, label, ...reactions }: TileProps) {
   const now = useRef(reactions);
   now.current = reactions;
   const [touch] = useState(() => new LiftTouch(() => now.current, setPressed));
+  // A finger that lifts no tile scrolls the drawer, which is higher than a phone that lies on its side.
+  const [keepsTouch] = useState(() => pointer.dragProps(() => touch.isLifted));
   useEffect(() => () => touch.end(), [touch]);
 
   function key(event: KeyboardEvent) {
@@ -43,6 +46,7 @@ export function Tile({ item, badge, label, ...reactions }: TileProps) {
   return (
     <View
       {...touch.handlers}
+      {...keepsTouch}
       {...({
         tabIndex: 0,
         // A mouse or finger was dealt with already; this is a screen reader's.
@@ -95,7 +99,10 @@ export function TileBody({ item, badge, color, raised = false }: TileBodyProps) 
 }
 
 const useStyles = makeStyles(({ colors, type, shadowMd }) => ({
-  tile: { borderRadius: radius.control, ...({ cursor: 'pointer', userSelect: 'none', touchAction: 'none' } as object) },
+  tile: {
+    borderRadius: radius.control,
+    ...({ cursor: 'pointer', userSelect: 'none', WebkitTouchCallout: 'none' } as object),
+  },
   body: { alignItems: 'center', gap: 5, paddingTop: 12, paddingBottom: 9 },
   raised: { borderRadius: radius.control, backgroundColor: colors.surfaceRaised, ...shadowMd },
   label: { ...type.tabLabel, lineHeight: 14, color: colors.text, maxWidth: '100%' },
