@@ -4,6 +4,7 @@ import { ScrollView, Text, TextInput, View } from 'react-native';
 import { extraIdentityTexts } from '../../config/identities';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
+import type { LatLon } from '../../foundation/great-circle';
 import { useT } from '../../foundation/i18n-provider';
 import { defaultFilter } from '../../links/aprs-is-filter';
 import { type Channel, channelById, patchChannel } from '../../links/channel';
@@ -196,15 +197,7 @@ function Builder({ model, callsign, replacesSaved, onChange }: BuilderProps) {
             onChange={(chosen) => onChange({ rangeMode: chosen })}
           />
           {rangeMode === 'me' && <Text style={type.caption}>{t('isFilter.range.meNote')}</Text>}
-          {rangeMode === 'point' && (
-            <PlaceField
-              label={t('isFilter.range.point')}
-              place={pointOf(model)}
-              onPlace={(place) =>
-                onChange({ pointLat: String(place?.latitude ?? ''), pointLon: String(place?.longitude ?? '') })
-              }
-            />
-          )}
+          {rangeMode === 'point' && <Point model={model} onChange={onChange} />}
           {rangeMode !== 'none' && <Radius km={model.rangeKm} onChange={(rangeKm) => onChange({ rangeKm })} />}
         </GroupBody>
       </SettingsGroup>
@@ -235,6 +228,28 @@ function Builder({ model, callsign, replacesSaved, onChange }: BuilderProps) {
         </GroupBody>
       </SettingsGroup>
     </>
+  );
+}
+
+/** The filter follows every letter; the field writes the place its own way only once it is left. */
+function Point({ model, onChange }: Pick<BuilderProps, 'model' | 'onChange'>) {
+  const t = useT();
+  const [place, setPlace] = useState(() => pointOf(model));
+
+  function use(found: LatLon | null) {
+    onChange({ pointLat: String(found?.latitude ?? ''), pointLon: String(found?.longitude ?? '') });
+  }
+
+  return (
+    <PlaceField
+      label={t('isFilter.range.point')}
+      place={place}
+      onTyped={use}
+      onPlace={(found) => {
+        setPlace(found);
+        use(found);
+      }}
+    />
   );
 }
 
