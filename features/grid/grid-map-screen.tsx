@@ -31,7 +31,7 @@ export function GridMapScreen() {
     return lookup.kind === 'target' ? lookup.target : null;
   });
   return (
-    <SettingsPage title={t('grid.map.title')}>
+    <SettingsPage wide title={t('grid.map.title')}>
       <View style={styles.map}>
         <GridSquareMap own={here} target={target} onPick={setText} />
         <Caption target={target} here={here} />
