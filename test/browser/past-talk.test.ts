@@ -1,6 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { parseCallsign, parseLine } from '../../core';
+import { writeRadioFilesState } from '../../features/radio-files/radio-files-state';
 import type { AprsStore } from '../../storage';
 import { complaintsOf, openBrowser } from './browser';
 import { DesktopHost } from './desktop-host';
@@ -22,13 +23,16 @@ afterAll(async () => {
   expect(complaints).toEqual([]);
 });
 
-/** What one station reported for days, and after it a word from each of many. */
+/** What one station reported for days, with a file from the second hour, and after it a word from each of many. */
 async function fill(store: AprsStore): Promise<void> {
   const start = Date.now() - 3 * 86_400_000;
   for (let i = 1; i <= 700; i++) {
     await hear(store, 'N2CALL', `Report ${i} from the shelter`, start + i * 60_000);
     if (i === 200) await store.threads.markThreadRead('direct:N2CALL', start + i * 60_000);
   }
+  const roof = { id: 'roof', name: 'roof.txt', mimeType: 'text/plain', size: 900, channelId: '', transferId: '' };
+  const received = [{ ...roof, from: 'N2CALL', toAll: false, receivedAt: start + 100.5 * 60_000 }];
+  writeRadioFilesState({ received, alwaysAccept: [], partials: [], sent: [], links: {} });
   for (let i = 1; i <= 250; i++) await hear(store, `N3C${i}`, `Station ${i} is on`, start + (1000 + i) * 60_000);
 }
 
@@ -42,6 +46,7 @@ test('scrolling up leads to the first message, and nothing jumps', async () => {
   const report = (number: number) => page.getByText(`Report ${number} from`);
   await report(501).waitFor({ state: 'attached' });
   await expect.poll(() => isInSight(page, 'Report 700 from')).toBe(true);
+  expect(await page.getByText('roof.txt').count()).toBe(0);
 
   // A finger that sets out in the moment in which more is drawn above has not left the end.
   const belowSight = await page.getByRole('log').evaluate(async (log) => {
@@ -65,8 +70,9 @@ test('scrolling up leads to the first message, and nothing jumps', async () => {
   while (!(await report(1).count())) await page.mouse.wheel(0, -100_000);
   const lines = (await page.getByRole('log').innerText())
     .split('\n')
-    .filter((line) => /^Report|new messages/.test(line));
+    .filter((line) => /^Report|new messages|roof/.test(line));
   expect(lines[lines.indexOf('500 new messages') + 1]).toMatch(/^Report 201 /);
+  expect(lines[lines.indexOf('roof.txt') + 1]).toMatch(/^Report 101 /);
   await page.mouse.wheel(0, -100_000);
   await expect.poll(() => isInSight(page, 'Report 1 from')).toBe(true);
   await page.getByRole('button', { name: 'Jump to most recent message' }).click();

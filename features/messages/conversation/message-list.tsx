@@ -61,6 +61,8 @@ export function MessageList({ state, highlight, onOpenDetail, scroll }: MessageL
   const isLedTo = rows.some(isHighlighted);
   const target = useLedTo(isLedTo ? highlight : null, scroll);
   const drawn = complete || isLedTo ? rows : rows.slice(-ROWS_AT_ONCE);
+  // Older files have their places among messages that aren't here yet.
+  const cutAt = reading.hasOlder ? rows[0] : null;
 
   function follow(atEnd: boolean) {
     setFollowing(atEnd);
@@ -92,7 +94,7 @@ export function MessageList({ state, highlight, onOpenDetail, scroll }: MessageL
           const arrives = motion && !highlighted && itemFirst(row.item).createdAt > openedAt;
           return (
             <View key={row.id} ref={highlighted ? target : undefined}>
-              <Files files={above.get(row.id)} />
+              {row !== cutAt && <Files files={above.get(row.id)} />}
               <Row row={row} highlighted={highlighted} arrives={arrives} onOpenDetail={onOpenDetail} />
             </View>
           );
