@@ -12,6 +12,7 @@ import { clampPanelOffset } from './panel-offset';
 import { carryOut, type MapParameters, mapOpenings } from './route-parameters';
 import { shownOnMap } from './shown-stations';
 import { buildTrailFeatures, followTrails, type StationTrails, TRAIL_REFRESH_MS } from './trails';
+import { knownPlace } from './use-own-location';
 
 const NOW = Date.UTC(2026, 0, 1);
 
@@ -36,6 +37,13 @@ function point(minutes: number, latitude: number, longitude = 16, packetId: numb
   const unknown = { course: null, speed: null, altitude: null, ambiguity: null, reportedAt: null };
   return { ...unknown, at: NOW + minutes * 60_000, latitude, longitude, packetId };
 }
+
+test('a station that drove on while nobody looked at the map is not where it was seen last', () => {
+  const position = { latitude: 48, longitude: 16, timestamp: NOW, accuracy: 5, course: 90, speedKnots: 40 };
+  const measured = (seconds: number) => ({ latitude: 49, longitude: 16, timestamp: NOW + seconds * 1000, fresh: true });
+  expect(knownPlace({ position, measured: measured(5), home: null })).toBe(position);
+  expect(knownPlace({ position, measured: measured(600), home: null })).toEqual(measured(600));
+});
 
 test('controls stand in one column where it fits, and else in several, the right ones full', () => {
   expect(controlColumns(7, 500)).toEqual({ sizes: [7], right: 12, bottom: 48, width: 42 });

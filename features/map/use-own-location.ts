@@ -53,7 +53,12 @@ export function useFollowedPlace(looking: boolean): OwnLocation['position'] {
   return knownPlace(place);
 }
 
+/** A position that is followed comes at least twice as often. */
+const FOLLOWED_MS = 60_000;
+
 /** The newest point that is known, of any age and source. */
 export function knownPlace({ position, measured, home }: StationPlace): OwnLocation['position'] {
-  return position ?? measured ?? home;
+  // A receiver goes on measuring when nobody follows the position any more.
+  const isLeftBehind = position && measured && measured.timestamp - position.timestamp > FOLLOWED_MS;
+  return (isLeftBehind ? measured : position) ?? measured ?? home;
 }
