@@ -5,6 +5,7 @@ import { maplibre } from '../../native/map-view';
 import type { LngLat, MapCamera, MapModule } from '../../native/map-view/api';
 import { useLaidOutSize, useTheme } from '../../ui';
 import { collection } from '../map/geojson';
+import { roomAt } from '../map/markers';
 import { SmallMap, useMiniMapStyles } from '../map/small-map';
 import { graticuleFor, viewBoundsOf } from './graticule';
 import type { GridHere, GridTarget } from './grid-target';
@@ -80,7 +81,10 @@ function Drawn({ own, target, onPick, module, size }: GridSquareMapProps & { mod
     [colors, stateColors],
   );
   const overlays = useMemo(
-    () => [{ id: GRID_SQUARE_SOURCE, data: collection(...graticule.features, ...drawing.features), layers }],
+    () => [
+      { id: GRID_SQUARE_SOURCE, data: collection(...graticule.features, ...drawing.features), layers },
+      roomAt(collection(...drawing.features.filter(({ properties }) => properties.part === 'dot'))),
+    ],
     [graticule, drawing, layers],
   );
   const home = useMemo(() => own && viewOf(drawnFor(own, null).extent, size), [own, size]);

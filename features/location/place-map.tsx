@@ -8,6 +8,7 @@ import { makeStyles, radius, useTheme } from '../../ui';
 import { useCountryView } from '../map/country-view';
 import type { MapFitView } from '../map/fit-view';
 import { collection, feature } from '../map/geojson';
+import { roomAt } from '../map/markers';
 import { SmallMap } from '../map/small-map';
 import { coordinates } from '../stations/fact-texts';
 
@@ -98,7 +99,7 @@ function useMarker(place: LatLon | null): readonly MapOverlay[] {
       },
     } as const;
     const data = isPlaced ? collection(feature('Point', [longitude, latitude])) : collection();
-    return [{ id: SOURCE, data, layers: [marker] }];
+    return [{ id: SOURCE, data, layers: [marker] }, roomAt(data)];
   }, [latitude, longitude, colors]);
 }
 

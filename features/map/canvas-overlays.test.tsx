@@ -56,10 +56,10 @@ test('what there is to see lies in one order, with the stations on top', () => {
     userPosition: own,
   });
   const below = ['origin-links', 'ambiguity', 'track', 'track-selected', 'own-accuracy'];
-  expect(ids).toEqual([...below, 'own-position', 'markers', 'own-room']);
+  expect(ids).toEqual([...below, 'own-position', 'markers', 'room']);
   expect(idsOf({ userPosition: own })).toEqual(['markers']);
   const exact = { showUserLocation: true, userPosition: { ...own, accuracy: 0 } };
-  expect(idsOf(exact)).toEqual(['own-position', 'markers', 'own-room']);
+  expect(idsOf(exact)).toEqual(['own-position', 'markers', 'room']);
 });
 
 test('a track that nobody can have gone, and an area that is only a line, are not drawn', () => {

@@ -21,8 +21,8 @@ import {
   type MarkerSizing,
   markerLayers,
   OVERLAY_SOURCES,
-  OWN_ROOM_LAYERS,
   ownPositionLayers,
+  roomAt,
   trailLayers,
 } from './markers';
 import { accuracyArea, ownPoint } from './own-place';
@@ -51,7 +51,7 @@ const DRAW_ORDER = [
   'ota-estimates',
   'markers',
   'iss',
-  'own-room',
+  'room',
 ] as const;
 
 type Overlays = Partial<Readonly<Record<(typeof DRAW_ORDER)[number], MapOverlay | null>>>;
@@ -131,10 +131,7 @@ export function useCanvasOverlays(
       useMemo(() => markerLayers(colors, sizing), [colors, sizing]),
     ),
     iss: iss.overlay,
-    'own-room': useMemo(
-      () => ownPlace && { id: OVERLAY_SOURCES.ownRoom, data: ownPlace, layers: OWN_ROOM_LAYERS, onTop: true },
-      [ownPlace],
-    ),
+    room: useMemo(() => ownPlace && roomAt(ownPlace), [ownPlace]),
   };
   return {
     overlays: DRAW_ORDER.flatMap((name) => overlays[name] ?? []),

@@ -1,6 +1,6 @@
 import type { MapMarkSize } from '../../config/app-config';
 import type { MapSymbol } from '../../core';
-import type { Feature, FeatureCollection, StyleLayer } from '../../native/map-view/api';
+import type { Feature, FeatureCollection, MapOverlay, StyleLayer } from '../../native/map-view/api';
 import type { AprsObject, Station } from '../../storage';
 import type { ColorRoles, Scheme, StateColors } from '../../ui/theme';
 import { NO_FEATURES } from './geojson';
@@ -157,7 +157,7 @@ export const OVERLAY_SOURCES = {
   trails: 'trails',
   ownAccuracy: 'own-accuracy',
   ownPosition: 'own-position',
-  ownRoom: 'own-room',
+  room: 'room',
 } as const;
 
 const FADE_EXPRESSION = ['coalesce', ['get', 'o'], 1];
@@ -275,12 +275,11 @@ export function ownPositionLayers({ sent, mapHalo }: MarkerColors): readonly Sty
   ];
 }
 
-/** The names of large towns, which lie over everything, keep clear of the own position by this unseen letter. */
-export const OWN_ROOM_LAYERS: readonly StyleLayer[] = [
+const ROOM_LAYERS: readonly StyleLayer[] = [
   {
-    id: 'own-room-letter',
+    id: 'room-letter',
     type: 'symbol',
-    source: OVERLAY_SOURCES.ownRoom,
+    source: OVERLAY_SOURCES.room,
     layout: {
       'text-field': 'O',
       'text-font': [NORMAL_SIZING.labelFont],
@@ -290,6 +289,11 @@ export const OWN_ROOM_LAYERS: readonly StyleLayer[] = [
     paint: { 'text-opacity': 0 },
   },
 ];
+
+/** The names of large towns, which lie over everything, keep clear of these places by an unseen letter on each. */
+export function roomAt(places: FeatureCollection): MapOverlay {
+  return { id: OVERLAY_SOURCES.room, data: places, layers: ROOM_LAYERS, onTop: true };
+}
 
 export function trailLayers(
   scheme: Scheme,

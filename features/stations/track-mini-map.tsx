@@ -10,7 +10,7 @@ import { Touchable, useTheme } from '../../ui';
 import type { ColorRoles, Scheme, StateColors } from '../../ui/theme';
 import { FittedMap } from '../map/fitted-map';
 import { collection, feature } from '../map/geojson';
-import { layersOf, OVERLAY_SOURCES, ownPositionLayers, trailLayers } from '../map/markers';
+import { layersOf, OVERLAY_SOURCES, ownPositionLayers, roomAt, trailLayers } from '../map/markers';
 import { ownPoint } from '../map/own-place';
 import { useMiniMapStyles } from '../map/small-map';
 import { buildTrailFeatures, pointPlace } from '../map/trails';
@@ -66,6 +66,7 @@ function useOverlays(callsign: string, points: readonly TrackPoint[], own: LatLo
       ...(features.trail ? [{ id: OVERLAY_SOURCES.trails, data: features.trail, layers: layers.trail }] : []),
       ...(ownFeatures ? [{ id: OVERLAY_SOURCES.ownPosition, data: ownFeatures, layers: layers.own }] : []),
       { id: TRACK_MINI_LAST_SOURCE, data: features.last, layers: layers.last },
+      roomAt(collection(...features.last.features, ...(ownFeatures?.features ?? []))),
     ],
     [features, ownFeatures, layers],
   );
