@@ -214,7 +214,8 @@ const useStyles = makeStyles(({ colors }) => ({
   under: { ...StyleSheet.absoluteFill, borderRadius: radius.card },
   quiet: { backgroundColor: colors.brand100 },
   wraps: { flexWrap: 'wrap' },
-  head: { flexWrap: 'wrap', justifyContent: 'flex-end' },
+  // As wide as in the other rows, so that their switches stand in one column.
+  head: { flexWrap: 'wrap', justifyContent: 'flex-end', columnGap: 12 },
   title: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8 },
   name: { flex: 1, minWidth: 0 },
   untouched: { pointerEvents: 'none' },
