@@ -20,6 +20,7 @@ export function Check({ ref, checked, onPress, label }: CheckProps) {
       aria-checked={checked}
       aria-label={label}
       scaleTo={1}
+      hitSlop={6}
       onPress={onPress}
       style={({ pressed }) => [styles.check, pressed && styles.pressed]}
     >
