@@ -16,13 +16,7 @@ export function FoldingRow({ title, note, isActive = false, isOpen, onPress }: F
   const styles = useStyles();
   const { type } = useTheme();
   return (
-    <Touchable
-      role="button"
-      aria-expanded={isOpen}
-      scaleTo={1}
-      onPress={onPress}
-      style={({ pressed }) => [shared.groupRow, pressed && shared.rowPressed]}
-    >
+    <Touchable role="button" aria-expanded={isOpen} scaleTo={1} onPress={onPress} wash style={shared.groupRow}>
       <View style={isOpen && styles.open}>
         <IconChevron />
       </View>

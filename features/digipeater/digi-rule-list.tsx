@@ -111,13 +111,7 @@ function RuleHead({ rule, place, isOpen, onPress }: RuleHeadProps) {
   const t = useT();
   const channels = useEngineValue(({ config }) => config.channels);
   return (
-    <Touchable
-      role="button"
-      aria-expanded={isOpen}
-      scaleTo={1}
-      onPress={onPress}
-      style={({ pressed }) => [shared.groupRow, pressed && shared.rowPressed]}
-    >
+    <Touchable role="button" aria-expanded={isOpen} scaleTo={1} onPress={onPress} wash style={shared.groupRow}>
       <Text style={styles.place}>{place + 1}</Text>
       <View style={shared.rowText}>
         <Text style={[styles.match, !rule.enabled && styles.off]}>{ruleMatchText(rule)}</Text>

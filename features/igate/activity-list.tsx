@@ -56,12 +56,7 @@ function ActivityRow({ what, warning = false, summary, packetId }: ActivityEntry
   );
   if (packetId === null) return <View style={shared.groupRow}>{texts}</View>;
   return (
-    <Touchable
-      role="button"
-      scaleTo={1}
-      onPress={() => showInLog(packetId)}
-      style={({ pressed }) => [shared.groupRow, pressed && shared.rowPressed]}
-    >
+    <Touchable role="button" scaleTo={1} onPress={() => showInLog(packetId)} wash style={shared.groupRow}>
       {texts}
     </Touchable>
   );

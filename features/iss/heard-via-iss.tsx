@@ -62,7 +62,8 @@ function HeardRow({ callsign, packets, lastAt, mine }: IssHeardStation) {
     <Touchable
       role="button"
       onPress={() => router.push({ pathname: '/station/[callsign]', params: { callsign } })}
-      style={({ pressed }) => [shared.groupRow, mine && shared.groupRowAttention, pressed && shared.rowPressed]}
+      wash
+      style={[shared.groupRow, mine && shared.groupRowAttention]}
     >
       <View style={shared.rowText}>
         <View style={shared.groupTitleRow}>

@@ -48,7 +48,8 @@ export function IssPassRow({
         aria-current={selected ? 'page' : undefined}
         scaleTo={1}
         onPress={onOpen}
-        style={({ pressed }) => [StyleSheet.absoluteFill, pressed && shared.rowPressed]}
+        wash
+        style={StyleSheet.absoluteFill}
       />
       <View pointerEvents="none" style={shared.rowText}>
         <Text style={type.bodyStrong}>{when}</Text>

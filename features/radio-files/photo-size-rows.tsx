@@ -66,7 +66,8 @@ function SizeRow({ choice: { size, file, width, height }, chosen, link, onPress 
       aria-checked={chosen}
       scaleTo={1}
       onPress={onPress}
-      style={({ pressed }) => [styles.size, chosen && styles.chosen, pressed && !chosen && shared.rowPressed]}
+      wash={!chosen}
+      style={[styles.size, chosen && styles.chosen]}
     >
       <View style={styles.sizeName}>
         <Text style={type.bodyStrong}>{t(`files.size.${size}`)}</Text>

@@ -90,7 +90,8 @@ function BeaconRow({ profile, selected, onPress }: BeaconRowProps) {
         aria-current={selected ? 'page' : undefined}
         scaleTo={1}
         onPress={onPress}
-        style={({ pressed }) => [styles.under, pressed && shared.rowPressed]}
+        wash
+        style={styles.under}
       />
       <View pointerEvents="none" style={shared.leadingBox}>
         <SymbolGlyph table={symbolTable} code={symbolCode} size={20} />

@@ -66,7 +66,8 @@ export function ChannelRow({ channel, link, problem, selected = false, onToggle,
         aria-current={selected ? 'page' : undefined}
         scaleTo={1}
         onPress={onPress}
-        style={({ pressed }) => [styles.under, pressed && shared.rowPressed]}
+        wash
+        style={styles.under}
       />
       <View pointerEvents="box-none" style={[shared.inlineRow, styles.head]}>
         <View pointerEvents="none" style={[styles.title, useWordsRoom(110)]}>

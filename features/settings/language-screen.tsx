@@ -67,7 +67,8 @@ function LanguageRow({ title, caption, label, chosen, onPress }: LanguageRowProp
       aria-label={label}
       scaleTo={1}
       onPress={onPress}
-      style={({ pressed }) => [shared.groupRow, pressed && shared.rowPressed]}
+      wash
+      style={shared.groupRow}
     >
       <View style={shared.rowText}>
         <Text style={type.bodyStrong}>{title}</Text>

@@ -198,7 +198,8 @@ function Row({ role, icon: RowIcon, title, detail, label, end, disabled, onPress
       disabled={disabled}
       scaleTo={1}
       onPress={onPress}
-      style={({ pressed }) => [shared.groupRow, pressed && shared.rowPressed]}
+      wash
+      style={shared.groupRow}
     >
       {RowIcon && (
         <View style={shared.leadingBox}>

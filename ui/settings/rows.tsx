@@ -48,7 +48,8 @@ export function NavRow(props: NavRowProps) {
         aria-selected={selected || undefined}
         aria-current={selected ? 'page' : undefined}
         onPress={onPress}
-        style={({ pressed }) => [look, pressed && shared.rowPressed]}
+        wash
+        style={look}
       >
         <NavRowContent {...props} />
       </Touchable>
@@ -65,7 +66,8 @@ export function NavRow(props: NavRowProps) {
         aria-current={selected ? 'page' : undefined}
         scaleTo={1}
         onPress={onPress}
-        style={({ pressed }) => [styles.under, !inGroup && styles.rounded, pressed && shared.rowPressed]}
+        wash
+        style={[styles.under, !inGroup && styles.rounded]}
       />
       <NavRowContent {...props} />
     </View>

@@ -135,7 +135,6 @@ export const useShared = makeStyles(({ colors, stateColors, shadowSm, type }) =>
     navRow: { ...card, ...row, ...rowRoom },
     navRowAttention: { backgroundColor: colors.brand100, ...look.bar(colors.brand500, 3) },
     rowSelected: { backgroundColor: colors.brand200 },
-    rowPressed: { backgroundColor: colors.pressed },
     rowText: { flex: 1, minWidth: 0 },
 
     group: { ...card, overflow: 'hidden' },

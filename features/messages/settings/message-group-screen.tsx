@@ -159,7 +159,8 @@ function Remove({ group, onRemoving }: RemoveProps) {
       role="button"
       scaleTo={1}
       onPress={() => detached('settings.messageGroupRemove', remove())}
-      style={({ pressed }) => [shared.groupRow, pressed && shared.rowPressed]}
+      wash
+      style={shared.groupRow}
     >
       <Text style={styles.remove}>{t('messageGroup.remove', { group: name })}</Text>
     </Touchable>

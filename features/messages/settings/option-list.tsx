@@ -57,7 +57,8 @@ function OptionRow({ label, detail, sample, chosen, onPress }: OptionRowProps) {
       aria-label={`${label}. ${detail}`}
       scaleTo={1}
       onPress={onPress}
-      style={({ pressed }) => [shared.groupRow, chosen && styles.chosen, pressed && shared.rowPressed]}
+      wash
+      style={[shared.groupRow, chosen && styles.chosen]}
     >
       <View style={[styles.ring, chosen && styles.ringChosen]}>{chosen && <View style={styles.dot} />}</View>
       <View style={shared.rowText}>

@@ -98,7 +98,8 @@ function QueryRow({ record, now }: QueryRowProps) {
       aria-label={t('common.openStationPage', { callsign: from })}
       scaleTo={1}
       onPress={() => router.push(`/station/${encodeURIComponent(from)}`)}
-      style={({ pressed }) => [shared.groupRow, pressed && shared.rowPressed]}
+      wash
+      style={shared.groupRow}
     >
       <View style={shared.rowText}>
         <Text numberOfLines={1} style={type.bodyStrong}>

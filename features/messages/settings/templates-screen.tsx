@@ -199,7 +199,8 @@ function TemplateRow({ template, onPress }: TemplateRowProps) {
       accessibilityHint={t('templatesEdit.edit')}
       scaleTo={1}
       onPress={onPress}
-      style={({ pressed }) => [shared.groupRow, pressed && shared.rowPressed]}
+      wash
+      style={shared.groupRow}
     >
       <View style={shared.rowText}>
         <View style={styles.nameRow}>
