@@ -91,7 +91,16 @@ export {
   type TelemetryReport,
   type Weather,
 } from './packet';
-export { frameBlocksInternet, hopIsStation, type PathHop, pathBlocksInternet, pathHops } from './path';
+export {
+  frameBlocksInternet,
+  hopIsStation,
+  isInternetBlocker,
+  isInternetCall,
+  isOtherNetwork,
+  type PathHop,
+  pathBlocksInternet,
+  pathHops,
+} from './path';
 export { encodeLatitude, encodeLongitude, encodeObjectReport, encodePositionReport, METRES_PER_FOOT } from './position';
 export {
   aprsIsCallsignProblem,

@@ -15,7 +15,7 @@ export interface PathHop {
 const INTERNET_MARKER = /^(?:TCPIP|q[a-z]{2})$/i;
 /** Gateways from digital voice networks write their own kind of path, none of which was on APRS radio. */
 const CROSS_MODE_GATEWAY = /^(?:DMR|C4FM|DSTAR|DPRS|FUSION|YSF|ECHOLINK|ALLSTAR|M17)$/i;
-const INTERNET_BLOCKERS: readonly string[] = ['RFONLY', 'NOGATE'];
+const INTERNET_CALL = /^TCP(?:IP|XX)$/i;
 
 export function pathHops(path: string): PathHop[] {
   if (path === '') return [];
@@ -42,9 +42,23 @@ export function hopIsStation(hop: PathHop): boolean {
   return !INTERNET_MARKER.test(hop.name) && !isAliasHop(hop.name);
 }
 
-/** True when the sender asks that the packet stay off the internet. */
+/** True for a hop that only packets from the internet have. */
+export function isInternetCall(call: string): boolean {
+  return INTERNET_CALL.test(call);
+}
+
+/** True for a hop of a packet that came through another network, and so was not repeated on the air. */
+export function isOtherNetwork(call: string): boolean {
+  return isInternetCall(call) || CROSS_MODE_GATEWAY.test(call);
+}
+
+/** True for a hop that is no station, but asks gateways to keep the packet off the internet. */
+export function isInternetBlocker(call: string): boolean {
+  return call === 'RFONLY' || call === 'NOGATE';
+}
+
 export function pathBlocksInternet(path: readonly string[]): boolean {
-  return path.some((hop) => INTERNET_BLOCKERS.includes(baseOf(hop.trim())));
+  return path.some((hop) => isInternetBlocker(baseOf(hop.trim())));
 }
 
 export function frameBlocksInternet(frame: Frame): boolean {

@@ -1,5 +1,13 @@
 import { DEFAULT_RETRY_POLICY, type RetryPolicy as RetryTimes } from '../config/message-settings';
-import { type Callsign, callsignEquals, formatCallsign, type Packet, parseCallsign, wasDigipeated } from '../core';
+import {
+  type Callsign,
+  callsignEquals,
+  formatCallsign,
+  isInternetCall,
+  type Packet,
+  parseCallsign,
+  wasDigipeated,
+} from '../core';
 import { ageOf } from '../foundation/stored-time';
 import type { Clocks } from '../foundation/timing';
 import { ListenerSet, type Unsubscribe } from '../links/listener-set';
@@ -399,7 +407,7 @@ function mergeVia(known: DeliveryVia | null, via: DeliveryVia): DeliveryVia {
 /** Gateways to the internet send packets back marked as used, though nobody repeated them on the air. */
 function repeatedOffTheAir({ type, forwardedBy, frame }: Packet): boolean {
   if (forwardedBy || type === 'third-party') return false;
-  if (frame.path.some(({ call }) => /^TCP(IP|XX)$/i.test(call))) return false;
+  if (frame.path.some(({ call }) => isInternetCall(call))) return false;
   return wasDigipeated(frame);
 }
 

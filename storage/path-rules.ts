@@ -1,4 +1,4 @@
-import { type Frame, formatCallsign } from '../core';
+import { type Frame, formatCallsign, isInternetBlocker, isOtherNetwork } from '../core';
 
 /** One hop of a digipeater path. */
 export interface PathEntry {
@@ -9,24 +9,6 @@ export interface PathEntry {
   /** It has repeated the packet. */
   readonly used: boolean;
 }
-
-/** Hops that mark a packet as having come through another network: it was not repeated on the air. */
-const OTHER_NETWORK_CALLS: ReadonlySet<string> = new Set([
-  'TCPIP',
-  'TCPXX',
-  'DMR',
-  'C4FM',
-  'DSTAR',
-  'DPRS',
-  'FUSION',
-  'YSF',
-  'ECHOLINK',
-  'ALLSTAR',
-  'M17',
-]);
-
-/** Instructions to gateways; what stands behind them says nothing about who repeated the packet. */
-const PATH_STOP_CALLS: ReadonlySet<string> = new Set(['RFONLY', 'NOGATE']);
 
 /** Requests to "any digipeater". One that is marked used shows that the packet was repeated, but not by whom. */
 const GENERIC_ALIAS = /^(?:(?:WIDE|TRACE)\d*|RELAY|ECHO|GATE|TEMP)$/;
@@ -81,11 +63,12 @@ function firstRepeater(entries: readonly PathEntry[]): PathEntry | undefined {
 }
 
 function cameThroughOtherNetwork(entries: readonly PathEntry[]): boolean {
-  return entries.some((entry) => OTHER_NETWORK_CALLS.has(entry.base));
+  return entries.some((entry) => isOtherNetwork(entry.base));
 }
 
+/** What stands behind a request to gateways says nothing about who repeated the packet. */
 function beforeStop(entries: readonly PathEntry[]): readonly PathEntry[] {
-  const stop = entries.findIndex((entry) => PATH_STOP_CALLS.has(entry.base));
+  const stop = entries.findIndex((entry) => isInternetBlocker(entry.base));
   return stop < 0 ? entries : entries.slice(0, stop);
 }
 

@@ -5,6 +5,7 @@ import {
   formatCallsign,
   formatTnc2,
   isAx25Address,
+  isInternetBlocker,
   MAX_DIGIPEATERS,
   type Packet,
   parseCallsign,
@@ -175,7 +176,7 @@ export function checkPath(typed: readonly string[]): {
 export function requestedHops(path: readonly Callsign[]): number {
   return path.reduce((sum, { call, ssid }) => {
     if (/^(?:WIDE|TRACE)[1-7]$/.test(call)) return sum + ssid;
-    return call === 'NOGATE' || call === 'RFONLY' ? sum : sum + 1;
+    return isInternetBlocker(call) ? sum : sum + 1;
   }, 0);
 }
 

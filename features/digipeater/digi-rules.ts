@@ -5,6 +5,7 @@ import {
   type Frame,
   formatCallsign,
   formatTnc2,
+  isInternetCall,
   MAX_DIGIPEATERS,
   parseCallsign,
 } from '../../core';
@@ -45,7 +46,7 @@ export function policyAllowsDigipeat(frame: Frame, context: DigipeatContext): Di
   if (context.sentByUs || callsignEquals(source, context.ourCallsign)) return 'our-own-transmission';
   if (payload === '') return 'empty-payload';
   if (path.some((hop) => hop.used && callsignEquals(hop, context.ourCallsign))) return 'already-ours';
-  if (path.some((hop) => /^TCP(IP|XX)$/i.test(hop.call))) return 'from-internet';
+  if (path.some((hop) => isInternetCall(hop.call))) return 'from-internet';
   const next = path[nextUnusedHop(frame)];
   if (next === undefined) return 'path-exhausted';
   const widening = WIDENING_HOP.exec(next.call);

@@ -3,6 +3,7 @@ import {
   type Frame,
   formatCallsign,
   formatTnc2,
+  isInternetCall,
   parseCallsign,
   parseTnc2,
   type Tnc2Line,
@@ -56,7 +57,7 @@ export function thirdPartyHeaderPath(frame: Frame): readonly string[] {
 }
 
 export function pathCameFromInternet(addresses: readonly string[]): boolean {
-  return addresses.map(addressOf).some((address) => address === 'TCPIP' || address === 'TCPXX');
+  return addresses.map(addressOf).some(isInternetCall);
 }
 
 function addressOf(text: string): string {
