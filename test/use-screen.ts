@@ -1,4 +1,5 @@
 import { act, fireEvent, screen, within } from '@testing-library/react';
+import { vi } from 'vitest';
 
 // What a person does with a screen, and what comes of it at once.
 
@@ -8,4 +9,9 @@ export function press(name: string | RegExp, role = 'button', inside = document.
 
 export function typeInto(name: string, value: string): Promise<void> {
   return act(async () => void fireEvent.change(screen.getByRole('textbox', { name }), { target: { value } }));
+}
+
+/** For tests that hold the clock with `vi.useFakeTimers()`. */
+export async function pass(ms: number): Promise<void> {
+  await act(() => vi.advanceTimersByTimeAsync(ms));
 }

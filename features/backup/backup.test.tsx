@@ -5,6 +5,7 @@ import { type DrivenStation, startDrivenStation } from '../../test/driven-statio
 import { outside } from '../../test/outside-files';
 import { renderScreen } from '../../test/render-screen';
 import { visits } from '../../test/screen-router';
+import { press } from '../../test/use-screen';
 import { backupFileName } from './backup-files';
 import { BackupScreen, FirstBackupScreen } from './backup-screen';
 
@@ -35,13 +36,11 @@ async function openPage(
   return station;
 }
 
-const press = (role: string, name: string | RegExp) =>
-  act(async () => fireEvent.click(screen.getByRole(role, { name })));
 const shown = (text: string | RegExp) => screen.findByText(text);
 
 async function pick(name: string) {
   outside.picked = name;
-  await press('button', 'CHOOSE A BACKUP FILE');
+  await press('CHOOSE A BACKUP FILE');
 }
 
 test('what one station saves is there in another that restores it, which saves its own first', async () => {
@@ -49,8 +48,8 @@ test('what one station saves is there in another that restores it, which saves i
   await old.connected();
   await act(() => old.hearOnline('Q1ABC-7>APRS,TCPIP*,qAC,T2FAKE::Q0OWN-7  :Still there?{1'));
   await act(() => old.app.block('Q9BAD'));
-  await press('switch', 'Blocked callsigns');
-  await press('button', 'SAVE TO A FOLDER');
+  await press('Blocked callsigns', 'switch');
+  await press('SAVE TO A FOLDER');
   await shown(/^Radio · [\d.]+ KB$/);
   const [name = ''] = outside.files.keys();
   expect(name).toMatch(/^quilvane-Q0OWN-7-[\d-]{10}\.json$/);
@@ -58,14 +57,14 @@ test('what one station saves is there in another that restores it, which saves i
   const young = await openPage({ config: { callsign: 'Q0NEW' } });
   await pick(name);
   await shown(/· 1 message · 1 thread · 0 blocked/);
-  await press('radio', 'Restore');
-  await press('button', 'REPLACE EVERYTHING');
+  await press('Restore', 'radio');
+  await press('REPLACE EVERYTHING');
   await shown(/^The file takes the place of 0 messages/);
-  await press('button', 'Cancel');
+  await press('Cancel');
   expect(young.app.config.callsign).toBe('Q0NEW');
-  await press('button', 'REPLACE EVERYTHING');
+  await press('REPLACE EVERYTHING');
   await shown(/^The file takes the place of 0 messages/);
-  await press('button', 'Save and replace');
+  await press('Save and replace');
   await shown('Restored');
   expect([...outside.files.keys()].at(-1)).toMatch(/^quilvane-Q0NEW-/);
   expect(young.app.config).toMatchObject({ callsign: 'Q0OWN-7', clockFormat: '12h' });
@@ -75,10 +74,10 @@ test('what one station saves is there in another that restores it, which saves i
   // Whoever begins with a backup has nothing to lose, and is led on.
   const fresh = await openPage({ config: { callsign: '', onboardingCompleted: false } }, <FirstBackupScreen />);
   await pick(name);
-  await press('button', 'Restore');
+  await press('Restore');
   await shown('Restored');
   expect(fresh.app.config.onboardingCompleted).toBe(true);
-  await press('button', 'Continue');
+  await press('Continue');
   expect(visits).toEqual([{ how: 'back', to: null }]);
 });
 
@@ -98,10 +97,10 @@ test('a file that is no backup is refused, and one with faults says what will be
 test('nothing is written without a section or a folder', async () => {
   await openPage({});
   outside.hasFolder = false;
-  await press('button', 'SAVE TO A FOLDER');
+  await press('SAVE TO A FOLDER');
   outside.hasFolder = true;
   for (const section of screen.getAllByRole('switch')) await act(async () => fireEvent.click(section));
-  await press('button', 'SAVE TO A FOLDER');
+  await press('SAVE TO A FOLDER');
   expect(outside.files.size).toBe(0);
 });
 

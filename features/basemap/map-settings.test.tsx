@@ -5,6 +5,7 @@ import type { OfflineRegion } from '../../native/map-regions/api';
 import { Published } from '../../seam/service';
 import { showConfigured } from '../../test/configured-station';
 import { stillDevices } from '../../test/still-devices';
+import { press } from '../../test/use-screen';
 import { shownArea } from '../map/shown-area';
 import { MapCacheScreen } from './map-cache-screen';
 import { OfflineMapsScreen } from './offline-maps-screen';
@@ -19,7 +20,6 @@ vi.mock('../../native/map-cache', () => ({
 }));
 
 const button = (name: string | RegExp) => screen.getByRole('button', { name });
-const press = (name: string | RegExp) => act(async () => void fireEvent.click(button(name)));
 
 function stored(id: string): OfflineRegion {
   const file = { fileName: `${id}.pmtiles`, bytes: 2048, url: '' };

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AppConfig } from '../../config/app-config';
 import { showConfigured } from '../../test/configured-station';
 import { linkRow } from '../../test/link-row';
-import { press } from '../../test/use-screen';
+import { pass, press } from '../../test/use-screen';
 import type { RunningBeacon } from './beacon-status';
 import { elapsed } from './emergency-active';
 import { EmergencyScreen } from './emergency-screen';
@@ -19,7 +19,6 @@ const HOLD = 'HOLD 3s TO ENABLE';
 const ARMED = 'ARMED — TAP TO CANCEL';
 const START = 'START TRANSMITTING EMERGENCY';
 
-const later = (ms: number) => act(async () => vi.advanceTimersByTimeAsync(ms));
 const button = (name: string) => screen.getByRole('button', { name });
 
 const keyDown = () => act(async () => fireEvent.keyDown(button(HOLD), { key: ' ' }));
@@ -27,21 +26,21 @@ const keyUp = (name: string) => act(async () => fireEvent.keyUp(button(name), { 
 
 async function arm(): Promise<void> {
   await keyDown();
-  await later(3000);
+  await pass(3000);
   await keyUp(ARMED);
-  await later(300);
+  await pass(300);
 }
 
 test('only a button that was held for three seconds arms, and not for long', async () => {
   showConfigured(<EmergencyScreen />, {});
   await keyDown();
-  await later(2900);
+  await pass(2900);
   await keyUp('KEEP HOLDING…');
-  await later(5000);
+  await pass(5000);
   await arm();
-  await later(14_600);
+  await pass(14_600);
   button(START);
-  await later(100);
+  await pass(100);
   expect(screen.queryByRole('button', { name: START })).toBeNull();
   await arm();
   await press(ARMED);
@@ -57,7 +56,7 @@ test.each([
   const activateEmergency = vi.fn(async () => null);
   showConfigured(<EmergencyScreen />, {}, { activateEmergency });
   await ask();
-  await later(200);
+  await pass(200);
   expect(activateEmergency).not.toHaveBeenCalled();
   await press(START);
   expect(activateEmergency).toHaveBeenCalledOnce();
@@ -67,7 +66,7 @@ test('a short click arms nothing, nor does a mouse that flicks over the button',
   showConfigured(<EmergencyScreen />, {});
   for (const clientX of [100, 140]) {
     await act(async () => click({ ...MOUSE, pressure: 0.5 }, clientX));
-    await later(3000);
+    await pass(3000);
     button(HOLD);
   }
 });
@@ -85,12 +84,12 @@ test('the end of the long press neither starts an emergency nor cancels it', asy
   showConfigured(<EmergencyScreen />, {}, { activateEmergency });
   const finger = { pointerType: 'touch', isPrimary: true, button: 0 };
   await act(async () => fireEvent.pointerDown(button(HOLD), finger));
-  await later(3100);
+  await pass(3100);
   await act(async () => fireEvent.pointerUp(button(ARMED), finger));
   // Where the page has moved meanwhile, a browser gives the click to what is under the finger now.
   for (const name of [ARMED, START]) await act(async () => fireEvent.click(button(name), { ...finger, detail: 1 }));
   expect(activateEmergency).not.toHaveBeenCalled();
-  await later(300);
+  await pass(300);
   await press(START);
   expect(activateEmergency).toHaveBeenCalledOnce();
 });
@@ -113,7 +112,7 @@ test('an emergency starts with its message, and says why when it doesn’t', asy
   screen.getByText('EMERGENCY 2 aboard');
   screen.getByText('nothing sent yet');
   screen.getByText(/^The beacon engine is not running/);
-  await later(60_000);
+  await pass(60_000);
   screen.getByText(/^Active for 1 min/);
 });
 

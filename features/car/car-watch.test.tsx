@@ -12,6 +12,7 @@ import type { Station } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
 import { stillDevices } from '../../test/still-devices';
 import { stillEngine } from '../../test/still-engine';
+import { pass } from '../../test/use-screen';
 import type { StationPlace } from '../location/location-service';
 import { CarWatch } from './car-watch';
 
@@ -90,7 +91,6 @@ function startSession(config: Partial<AppConfig> = {}) {
       </EngineContext>
     </StationContext>,
   );
-  const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
   return { car, hear, pass, unmount, config: () => engine.engine.get().config };
 }
 

@@ -1,8 +1,9 @@
-import { act, fireEvent, screen } from '@testing-library/react';
+import { fireEvent, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { PacketCopy, StoredPacket } from '../../storage';
 import { showConfigured } from '../../test/configured-station';
 import { place, visits } from '../../test/screen-router';
+import { pass } from '../../test/use-screen';
 import { setAnimations } from '../../ui/motion';
 import type { PacketDraft } from './compose-packet';
 import type { ComposedSendResult } from './composed-packets';
@@ -16,7 +17,6 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 const field = (name: string) => screen.getByRole<HTMLInputElement>('textbox', { name });
 const press = (name: string, role = 'button') => fireEvent.click(screen.getByRole(role, { name }));
 const type = (name: string, value: string) => fireEvent.change(field(name), { target: { value } });

@@ -6,6 +6,7 @@ import { Published } from '../../seam/service';
 import { showConfigured } from '../../test/configured-station';
 import { leaveScreen, visits } from '../../test/screen-router';
 import { stillDevices } from '../../test/still-devices';
+import { pass, press } from '../../test/use-screen';
 import { CwChartScreen } from './cw-chart-screen';
 import { CwScreen } from './cw-screen';
 import type { CwListenRequest, CwSendRequest, CwService } from './cw-service';
@@ -47,9 +48,6 @@ async function show(content: React.ReactNode, config: Partial<AppConfig> = {}) {
   return { station, cw, state, heard, left };
 }
 
-const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
-const press = (name: string | RegExp, role = 'button') =>
-  act(async () => void fireEvent.click(screen.getByRole(role, { name })));
 const enter = (label: string, value: string) =>
   act(async () => void fireEvent.change(screen.getByLabelText(label), { target: { value } }));
 const shows = (text: string | RegExp) => expect(screen.getByText(text)).toBeTruthy();

@@ -1,9 +1,10 @@
-import { act, fireEvent, screen } from '@testing-library/react';
+import { act, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { EngineContext } from '../../engine/use-engine';
 import { renderScreen } from '../../test/render-screen';
 import { place } from '../../test/screen-router';
 import { stillEngine } from '../../test/still-engine';
+import { press } from '../../test/use-screen';
 import { setAnimations } from '../../ui/motion';
 import { RetryOfferPrompt } from './retry-offer';
 
@@ -18,7 +19,6 @@ test('the offer is answered once, by whichever window is first, and waits while 
   );
   const offer = (messageId: string) =>
     engine.show({ retryOffer: { messageId, threadId: 'direct:A', peer: 'Q1ABC', text: 'call me' } });
-  const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })));
 
   await act(async () => offer('first'));
   screen.getByText(/^“call me”/);

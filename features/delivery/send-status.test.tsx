@@ -5,7 +5,7 @@ import type { Message } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
 import { stillEngine } from '../../test/still-engine';
 import { storedMessage } from '../../test/stored-message';
-import { press } from '../../test/use-screen';
+import { pass, press } from '../../test/use-screen';
 import { SendStatus, type SendStatusProps } from './send-status';
 
 const MINUTE = 60_000;
@@ -59,7 +59,6 @@ test('a command that another device is to send says where it waits, and goes out
       <SendStatus message={message} />
     </EngineContext>,
   );
-  const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
   await pass(10_000);
   screen.getByText(/Not yet sent to Shack/);
   waiting = new Set();

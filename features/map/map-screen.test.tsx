@@ -160,7 +160,6 @@ test('the beacon button says how it went, and offers to take over from another d
   const answers = ['No position yet.', null];
   const beaconNow = vi.fn(async () => answers.shift() ?? null);
   const engine = showMap({ beaconNow, takeOverStation: async () => true });
-  const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })));
   await press('Beacon now');
   expect(screen.getByText('No position yet.')).toBeTruthy();
   await press('Beacon now');
@@ -204,7 +203,6 @@ test('a selected station shows the ways of its packets, and its coverage for as 
   ]);
   expect(screen.getByRole('region').textContent).toContain('Longest route 23.1 mi');
 
-  const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })));
   const isCovered = () => engine.engine.get().config.mapLayers.coverage;
   await press('Coverage of N2CALL');
   expect([isCovered(), screen.getByText('Showing coverage for N2CALL') !== null]).toEqual([true, true]);

@@ -6,6 +6,7 @@ import type { Message } from '../../storage';
 import { showConfigured } from '../../test/configured-station';
 import { place, visits } from '../../test/screen-router';
 import { storedMessage } from '../../test/stored-message';
+import { press } from '../../test/use-screen';
 import { GROUP_SERVER_THREAD } from './group-names';
 import { GroupsScreen } from './groups-screen';
 import { NetScreen } from './room-screen';
@@ -14,7 +15,6 @@ import { AprsThursdaySettingsScreen } from './thursday-settings-screen';
 const send = vi.fn<AppEngine['send']>(async () => {});
 beforeEach(() => void send.mockClear());
 
-const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })));
 const type = (name: string, text: string) =>
   fireEvent.change(screen.getByRole('textbox', { name }), { target: { value: text } });
 const answering =

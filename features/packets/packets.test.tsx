@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, screen } from '@testing-library/react';
+import { cleanup, fireEvent, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { parseLine } from '../../core';
@@ -9,6 +9,7 @@ import type { PacketCopy, StoredPacket } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
 import { leaveScreen, place, visits } from '../../test/screen-router';
 import { stillEngine } from '../../test/still-engine';
+import { pass } from '../../test/use-screen';
 import { setAnimations } from '../../ui/motion';
 import { FilterBar } from './filter-bar';
 import { PacketInspectorScreen } from './packet-inspector-screen';
@@ -25,8 +26,6 @@ afterEach(() => {
   vi.useRealTimers();
   leaveScreen();
 });
-
-const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
 function logged(id: number, raw: string, change: Partial<StoredPacket> = {}): StoredPacket {
   const packet = parseLine(raw)!;

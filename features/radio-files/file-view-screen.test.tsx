@@ -4,7 +4,7 @@ import { Published } from '../../seam/service';
 import { showConfigured } from '../../test/configured-station';
 import { receivedFile, sentFile } from '../../test/radio-files';
 import { place } from '../../test/screen-router';
-import { press } from '../../test/use-screen';
+import { pass, press } from '../../test/use-screen';
 import { setAnimations } from '../../ui/motion';
 import { FileViewScreen } from './file-view-screen';
 import type { ShownRadioFiles } from './radio-files-service';
@@ -46,8 +46,6 @@ test.each([
   const text = screen.queryByText(/^A+$/)?.textContent;
   expect(text?.length).toBe(words instanceof RegExp ? 200_000 : undefined);
 });
-
-const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
 test('a success passes by itself, a failure stays until it is read', async () => {
   await open({ id: 'a' });

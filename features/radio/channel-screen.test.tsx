@@ -4,6 +4,7 @@ import { type Channel, defaultChannel } from '../../links/channel';
 import { type ConfiguredStation, showConfigured } from '../../test/configured-station';
 import { linkRow } from '../../test/link-row';
 import { place } from '../../test/screen-router';
+import { press } from '../../test/use-screen';
 import { ChannelScreen } from './channel-screen';
 
 function openChannel(channel: Channel, ...others: readonly Channel[]): ConfiguredStation {
@@ -15,7 +16,6 @@ const stored = (station: ConfiguredStation) => station.config().channels[0]!;
 const box = (name: string) => screen.getByRole<HTMLInputElement>('textbox', { name });
 const type = (name: string, text: string) => fireEvent.change(box(name), { target: { value: text } });
 const end = (name: string) => act(async () => fireEvent.blur(box(name)));
-const press = (role: string, name: string) => act(async () => fireEvent.click(screen.getByRole(role, { name })));
 
 test('a name is saved without the blanks around it, also by leaving the page; blanks alone are none', async () => {
   const station = openChannel(defaultChannel('network', { name: 'Shack' }));
@@ -44,15 +44,15 @@ test('switching on tells beforehand which channel it switches off', async () => 
   const radio = { type: 'audio', id: 'ch-2', name: 'Handheld', enabled: true } as const;
   const station = openChannel(defaultChannel('audio', { name: 'Base' }), defaultChannel('audio', radio));
   screen.getByText('Switching on turns off Handheld: one Audio modem link at a time');
-  await press('switch', 'Off');
+  await press('Off', 'switch');
   expect(station.config().channels.map(({ enabled }) => enabled)).toEqual([true, false]);
 });
 
 test('a channel with a problem can be switched off and not on', async () => {
   const station = openChannel(defaultChannel('network', { enabled: true }));
   screen.getByText('No host set');
-  await press('switch', 'On');
-  await press('switch', 'Off');
+  await press('On', 'switch');
+  await press('Off', 'switch');
   expect(stored(station).enabled).toBe(false);
 });
 
@@ -106,7 +106,7 @@ test('a path is taken as people type it', async () => {
 
 test('a server of one’s own is remembered while a region is chosen, and never saved over it', async () => {
   const station = openChannel(defaultChannel('aprs-is'));
-  await press('radio', 'Custom server');
+  await press('Custom server', 'radio');
   expect(box('Host').value).toBe(stored(station).isHost);
   expect(station.saves()).toBe(0);
   type('Host', ' is.club.example ');
@@ -117,9 +117,9 @@ test('a server of one’s own is remembered while a region is chosen, and never 
 
   // On a phone the field keeps the focus, so nothing has ended the edit.
   type('Host', 'half-typed');
-  await press('radio', 'Europe & Africa');
+  await press('Europe & Africa', 'radio');
   screen.getByText(/^Europe & Africa: .*:14579, the Tier 2 rotate for that region\.$/);
-  await press('radio', 'Custom server');
+  await press('Custom server', 'radio');
   expect(stored(station).isHost).toBe('is.club.example');
   await station.leave();
   expect(stored(station).isHost).toBe('is.club.example');

@@ -7,6 +7,7 @@ import { Published } from '../../seam/service';
 import { type ConfiguredStation, showConfigured } from '../../test/configured-station';
 import { place } from '../../test/screen-router';
 import { stillDevices } from '../../test/still-devices';
+import { press } from '../../test/use-screen';
 import { ChannelScreen } from './channel-screen';
 import type { AprsChange, RadioControl } from './radio-control';
 
@@ -25,8 +26,6 @@ async function openChannel(channel: Channel, devices: Partial<typeof stillDevice
 }
 
 const stored = (station: ConfiguredStation) => station.config().channels[0]!;
-const press = (role: string, name: string | RegExp) =>
-  act(async () => fireEvent.click(screen.getByRole(role, { name })));
 const isChecked = (name: string | RegExp) => screen.getByRole('radio', { name }).getAttribute('aria-checked');
 
 describe('USB', () => {
@@ -41,37 +40,37 @@ describe('USB', () => {
 
   test('a device is the channel’s once the system lets the app have it, and until it is pressed again', async () => {
     const station = await openChannel(defaultChannel('usb'), plugIn({ ...cable, hasPermission: false }));
-    await press('button', /^FTDI adapter.*needs permission/);
+    await press(/^FTDI adapter.*needs permission/);
     screen.getByText(/^Android did not grant access/);
     expect(station.saves()).toBe(0);
 
-    await press('button', /^FTDI adapter/);
+    await press(/^FTDI adapter/);
     expect(screen.queryByText(/^Android did not grant access/)).toBeNull();
     expect(stored(station)).toMatchObject({ enabled: true, name: 'FTDI adapter', usbVendorId: 0x0403 });
-    await press('button', /^FTDI adapter.*CHOSEN/);
+    await press(/^FTDI adapter.*CHOSEN/);
     expect(stored(station)).toMatchObject({ enabled: false, usbVendorId: 0x0403 });
   });
 
   test('a port without USB goes by its name', async () => {
     const port = { ...cable, deviceId: 2, vendorId: 0, productId: 0, port: '/dev/ttyAMA0', hasPermission: true };
     const station = await openChannel(defaultChannel('usb'), plugIn({ ...cable, hasPermission: true }, port));
-    await press('button', '/dev/ttyAMA0 TAP');
+    await press('/dev/ttyAMA0 TAP');
     expect(stored(station)).toMatchObject({
       enabled: true,
       name: '/dev/ttyAMA0',
       usbVendorId: 0,
       usbPort: '/dev/ttyAMA0',
     });
-    await press('button', /^FTDI adapter.*TAP/);
+    await press(/^FTDI adapter.*TAP/);
     expect(stored(station)).toMatchObject({ enabled: true, name: 'FTDI adapter', usbVendorId: 0x0403, usbPort: '' });
   });
 
   test('only a choice of DTR that differs from what the device needs is kept', async () => {
     const channel = defaultChannel('usb', { usbVendorId: 0x2166, usbProductId: 0x9023, usbName: 'TH-D75' });
     const station = await openChannel(channel, plugIn({ ...kenwood, hasPermission: true }));
-    await press('switch', 'Raise DTR');
+    await press('Raise DTR', 'switch');
     expect(station.config().usbDtrByDevice).toEqual({ '2166:9023': false });
-    await press('switch', 'Raise DTR');
+    await press('Raise DTR', 'switch');
     expect(station.config().usbDtrByDevice).toEqual({});
   });
 
@@ -81,7 +80,7 @@ describe('USB', () => {
     expect(screen.queryByText(/not attached/)).toBeNull();
     await station.change({ channels: [{ ...channel, usbVendorId: 0x2166, usbName: 'TH-D75' }] });
     screen.getByText(/^TH-D75 is selected but not attached\. It will connect/);
-    await press('button', 'STOP USING IT');
+    await press('STOP USING IT');
     expect(stored(station).enabled).toBe(false);
   });
 });
@@ -95,13 +94,13 @@ test('of the paired radios those that look like TNCs come first', async () => {
   const station = await openChannel(defaultChannel('bluetooth'), {
     linkDevices: { ...stillDevices.linkDevices, pairedRadios },
   });
-  await press('button', /^No device chosen yet/);
+  await press(/^No device chosen yet/);
   const sheet = within(screen.getByRole('radiogroup', { name: 'Paired devices' }));
   expect(sheet.getAllByRole('radio').map(({ textContent }) => textContent)).toEqual([
     'My tncBBLIKELY TNC',
     'HeadsetAA',
   ]);
-  await press('radio', /^My tnc/);
+  await press(/^My tnc/, 'radio');
   expect(stored(station)).toMatchObject({ enabled: true, name: 'My tnc', btAddress: 'BB' });
 });
 
@@ -109,7 +108,7 @@ test('on a Mac the pages name macOS, and say what nobody has tried there', async
   globalThis.__APRS_DESKTOP__ = { os: 'macos' };
   const pairedRadios = async () => ({ kind: 'listed', radios: [], bindLines: [] }) as const;
   await openChannel(defaultChannel('bluetooth'), { linkDevices: { ...stillDevices.linkDevices, pairedRadios } });
-  await press('button', /^No device chosen yet/);
+  await press(/^No device chosen yet/);
   screen.getByText(/Pair the radio in macOS Bluetooth settings first/);
   cleanup();
   await openChannel(defaultChannel('ble'), {});
@@ -139,15 +138,15 @@ test('APRS moves on the radio, and a radio that doesn’t take the change is sho
   await openChannel(defaultChannel('ble', { bleName: 'UV-PRO', bleAddress: 'AA' }), { radioControl });
   screen.getByText('APRS goes out on 146.520, which is not an APRS frequency.');
 
-  await press('button', 'Change the APRS channel');
-  await press('radio', /^Main channel/);
+  await press('Change the APRS channel');
+  await press(/^Main channel/, 'radio');
   expect(remembered).toEqual([null]);
-  await press('button', 'Change the APRS channel');
-  await press('radio', /^07APRS/);
+  await press('Change the APRS channel');
+  await press(/^07APRS/, 'radio');
   screen.getByText('The radio did not take the change.');
   screen.getByText('Now 1 CALL · 146.520');
-  await press('button', 'Change the APRS channel');
-  await press('radio', /^07APRS/);
+  await press('Change the APRS channel');
+  await press(/^07APRS/, 'radio');
   screen.getByText('144.390 MHz');
   expect(screen.queryByText(/did not take|not an APRS/)).toBeNull();
 });

@@ -1,8 +1,9 @@
-import { act, fireEvent, screen } from '@testing-library/react';
+import { fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { defaultChannel } from '../../links/channel';
 import { showConfigured } from '../../test/configured-station';
 import { place } from '../../test/screen-router';
+import { press } from '../../test/use-screen';
 import { IsFilterScreen } from './is-filter-screen';
 
 function openFilter(isFilter: string) {
@@ -11,14 +12,13 @@ function openFilter(isFilter: string) {
   return showConfigured(<IsFilterScreen />, { channels });
 }
 
-const press = (role: string, name: string) => act(async () => fireEvent.click(screen.getByRole(role, { name })));
 const type = (name: string, value: string) =>
   fireEvent.change(screen.getByRole('textbox', { name }), { target: { value } });
 
 test('a radius of one’s own may begin like one of the usual ones, and can be emptied', async () => {
   const station = openFilter('');
   for (const typed of ['', '1', '15', '150', '1500', '']) type('Custom', typed);
-  await press('button', 'APPLY');
+  await press('APPLY');
   expect(station.config().channels[0]!.isFilter).toBe('b/N1CALL* m/1500');
   screen.getByRole('button', { name: 'SAVED' });
   expect(station.config().channels[1]).toEqual(defaultChannel('network'));
@@ -37,11 +37,11 @@ test('a filter that the builder can’t edit stays as it was typed, on one line'
   expect(screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Filter' }).value).toBe('t/p');
   screen.getByText(/admits every packet of these types worldwide/);
   type('Filter', ' t/p\n#filter  m/20 ');
-  await press('button', 'APPLY');
+  await press('APPLY');
   expect(station.config().channels[0]!.isFilter).toBe('t/p #filter m/20');
 
-  await press('radio', 'BUILDER');
+  await press('BUILDER', 'radio');
   screen.getByText(/^Your saved filter uses terms the builder cannot edit/);
-  await press('button', 'RESET TO AUTOMATIC');
+  await press('RESET TO AUTOMATIC');
   expect(station.config().channels[0]!.isFilter).toBe('');
 });

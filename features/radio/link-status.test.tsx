@@ -1,10 +1,11 @@
-import { act, fireEvent, screen } from '@testing-library/react';
+import { fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { LinkStatusRow } from '../../engine/app-engine';
 import { defaultChannel } from '../../links/channel';
 import { showConfigured } from '../../test/configured-station';
 import { linkRow } from '../../test/link-row';
 import { visits } from '../../test/screen-router';
+import { pass } from '../../test/use-screen';
 import { FrameContext } from '../../ui/navigation/frame';
 import { ConnectionStatus, LINK_FLASH_MS, PageConnectionStatus } from './connection-status';
 import { NO_LINK_NOTICE_WAIT_MS, NoLinkNotice } from './notices';
@@ -16,8 +17,6 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers();
 });
-
-const later = (ms: number) => act(async () => vi.advanceTimersByTimeAsync(ms));
 
 const SERVER: Partial<LinkStatusRow> = { kind: 'aprs-is', isLocalRF: false };
 const LAST_ATTEMPT = 'Last attempt: connect ETIMEDOUT';
@@ -89,11 +88,11 @@ test('a header flashes for what is sent and heard while the link is up', async (
   expect(lit().slice(1)).toEqual(['0', '0']);
   await hear(5);
   expect(lit().slice(1)).toEqual(['1', '0']);
-  await later(LINK_FLASH_MS - 20);
+  await pass(LINK_FLASH_MS - 20);
   await hear(6);
-  await later(LINK_FLASH_MS - 20);
+  await pass(LINK_FLASH_MS - 20);
   expect(lit().slice(1)).toEqual(['1', '0']);
-  await later(20);
+  await pass(20);
   expect(lit().slice(1)).toEqual(['0', '0']);
 });
 
@@ -101,15 +100,15 @@ test('a link has time to come up before the messages tab says that there is none
   const notice = () => screen.queryByRole('button', { name: /^APRS-IS is off and no radio is connected/ });
   const tnc = defaultChannel('network', { id: 'ch-1', enabled: true, tcpHost: 'tnc.local' });
   const station = showConfigured(<NoLinkNotice />, { channels: [tnc] });
-  await later(NO_LINK_NOTICE_WAIT_MS - 1);
+  await pass(NO_LINK_NOTICE_WAIT_MS - 1);
   await station.showLinks([linkRow({})]);
-  await later(NO_LINK_NOTICE_WAIT_MS);
+  await pass(NO_LINK_NOTICE_WAIT_MS);
   expect(notice()).toBeNull();
 
   await station.showLinks([linkRow({ state: 'reconnecting' })]);
-  await later(NO_LINK_NOTICE_WAIT_MS - 1);
+  await pass(NO_LINK_NOTICE_WAIT_MS - 1);
   expect(notice()).toBeNull();
-  await later(1);
+  await pass(1);
   expect(notice()).not.toBeNull();
 
   await station.change({ channels: [tnc, defaultChannel('aprs-is', { enabled: true })] });

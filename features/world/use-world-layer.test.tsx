@@ -1,6 +1,7 @@
-import { act, renderHook } from '@testing-library/react';
+import { renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Station, WorldPoint, WorldTile, WorldTileAddress } from '../../storage';
+import { pass } from '../../test/use-screen';
 import { useWorldLayer, type WorldLayerOptions } from './use-world-layer';
 import type { WorldChanges } from './world-answers';
 import { NO_WORLD, type WorldFeed } from './world-feed';
@@ -58,8 +59,6 @@ async function show(options: Partial<WorldLayerOptions> = {}) {
   await pass(0);
   return shown;
 }
-
-const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
 test('nothing is asked for before the map has come to rest, nor while nobody looks', async () => {
   const asked = fakeFeed();

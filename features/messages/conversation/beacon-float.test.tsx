@@ -7,7 +7,7 @@ import type { LeaseStatus } from '../../../engine/features/cloud';
 import { EngineContext } from '../../../engine/use-engine';
 import { renderScreen } from '../../../test/render-screen';
 import { stillEngine } from '../../../test/still-engine';
-import { press } from '../../../test/use-screen';
+import { pass, press } from '../../../test/use-screen';
 import { defaultBeaconProfile } from '../../beacon/beacon-profile';
 import { BeaconFloat } from './beacon-float';
 import type { MovableFloat, MovableFloatArea } from './movable-float';
@@ -39,7 +39,6 @@ function show(shown: Partial<AppEngine>) {
   return engine;
 }
 
-const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 const note = () => screen.queryByRole('button', { name: 'Close' })?.textContent;
 
 test('the device on the air is asked to beacon, and its answer shows for a while', async () => {

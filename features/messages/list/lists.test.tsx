@@ -1,4 +1,4 @@
-import { act, fireEvent, screen } from '@testing-library/react';
+import { fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DEFAULT_CONFIG } from '../../../config/app-config';
 import type { AppEngine } from '../../../engine/app-engine';
@@ -7,6 +7,7 @@ import type { SearchHit, Station, Thread } from '../../../storage';
 import { renderScreen } from '../../../test/render-screen';
 import { stillEngine } from '../../../test/still-engine';
 import { storedMessage } from '../../../test/stored-message';
+import { pass } from '../../../test/use-screen';
 import { setAnimations } from '../../../ui/motion';
 import { ComposeScreen } from '../new/compose-screen';
 import { SearchScreen } from './search-screen';
@@ -20,8 +21,6 @@ beforeEach(() => {
   vi.useFakeTimers();
 });
 afterEach(() => void vi.useRealTimers());
-
-const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
 test('blocking a conversation blocks every SSID that wrote in it, once the operator has confirmed', async () => {
   const blocked: string[] = [];
