@@ -7,7 +7,6 @@ import type { IssTleState } from '../features/iss/orbit-service';
 import type { IssOrbitStore } from '../features/iss/orbit-store';
 import type { KissServerDeps, KissServerRuntime } from '../features/kiss-server/kiss-server';
 import type { cachedNets, refreshNets } from '../features/nets/nets-client';
-import type { listedNetReminders, nextNetReminders } from '../features/nets/reminder-times';
 import type { PACKET_TERMINAL } from '../features/packet-terminal/packet-terminal-feature';
 import type { MobileAlertFeature } from '../features/stations/mobile-watch';
 import type { Snapshot } from '../seam/service';
@@ -39,8 +38,6 @@ export interface EngineFeatures {
   /** Null for a station without a back-end. */
   readonly cloud: CloudFeature | null;
   readonly nets: {
-    readonly nextNetReminders: typeof nextNetReminders;
-    readonly listedNetReminders: typeof listedNetReminders;
     readonly cachedNets: typeof cachedNets;
     readonly refreshNets: typeof refreshNets;
   };

@@ -12,8 +12,6 @@ test('reminders follow the chosen nets, also when the list of nets comes late', 
   let answer: (list: NetsDirectory) => void = () => {};
   const nets: EngineFeatures['nets'] = {
     ...NO_NETS,
-    listedNetReminders: (_nets, slugs) =>
-      slugs.filter((slug) => slug !== 'gone').map((slug) => ({ slug, name: slug, at: 0 })),
     refreshNets: () =>
       new Promise((resolve) => {
         answer = (list) => resolve({ kind: 'ok', list });
@@ -31,7 +29,9 @@ test('reminders follow the chosen nets, also when the list of nets comes late', 
   const earlier = readAppLog().length;
   const station = await startStation({ features: { nets }, surroundings: { notifications } });
   const fetchedAt = new Date(station.time.now()).toISOString();
-  const list = () => answer(readNetsDirectory({ fetchedAt, data: { nets: [] } })!);
+  const start = new Date(station.time.now() + 2 * 86_400_000).toISOString();
+  const friday = { slug: 'friday', name: 'Friday', upcoming: [{ key: 'next', start }] };
+  const list = () => answer(readNetsDirectory({ fetchedAt, data: { nets: [friday] } })!);
 
   await station.app.updateConfig({ netReminderSlugs: ['friday', 'gone'] });
   await station.time.advance(0);
@@ -58,7 +58,7 @@ test('reminders follow the chosen nets, also when the list of nets comes late', 
     .slice(earlier)
     .flatMap((line) => / notify {2}(net reminders: .*)$/.exec(line)?.[1] ?? []);
   expect(said).toEqual([
-    'net reminders: 1 planned for friday; nothing to come for gone; next 1970-01-01T00:00:00.000Z',
+    `net reminders: 1 planned for friday; nothing to come for gone; next ${start}`,
     'net reminders: none asked for now, all dropped',
   ]);
 });

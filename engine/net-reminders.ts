@@ -1,5 +1,5 @@
 import type { NetsDirectory } from '../features/nets/nets-directory';
-import type { ListedNetReminder } from '../features/nets/reminder-times';
+import { type ListedNetReminder, listedNetReminders, nextNetReminders } from '../features/nets/reminder-times';
 import { APRS_THURSDAY_GROUP } from '../features/nets/thursday-net';
 import { noteApp } from '../foundation/app-log';
 import { createApplyQueue } from '../foundation/apply-queue';
@@ -24,11 +24,11 @@ export class NetReminders {
   }
 
   private async planNow(): Promise<void> {
-    const { config, features, notifications } = this.engine;
+    const { config, notifications } = this.engine;
     const { netReminder, netReminderMinute: minute, netReminderSlugs: slugs } = config;
     const now = this.engine.now();
     if (netReminder) {
-      await notifications.scheduleNetReminders(features.nets.nextNetReminders(minute, now), APRS_THURSDAY_GROUP, now);
+      await notifications.scheduleNetReminders(nextNetReminders(minute, now), APRS_THURSDAY_GROUP, now);
     } else {
       await notifications.cancelNetReminders();
     }
@@ -42,7 +42,7 @@ export class NetReminders {
       this.report(`net reminders: asked for ${slugs.join(', ')}, no list of nets to plan from`);
       return;
     }
-    const reminders = features.nets.listedNetReminders(directory.nets, slugs, minute, now);
+    const reminders = listedNetReminders(directory.nets, slugs, minute, now);
     await notifications.scheduleListedNetReminders(reminders, now);
     this.report(describePlan(reminders, slugs));
   }

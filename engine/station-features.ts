@@ -9,7 +9,6 @@ import { issOrbit } from '../features/iss/orbit-store';
 import { KissServer } from '../features/kiss-server/kiss-server';
 import { stationLocation } from '../features/location/station-location';
 import { cachedNets, refreshNets } from '../features/nets/nets-client';
-import { listedNetReminders, nextNetReminders } from '../features/nets/reminder-times';
 import { PACKET_TERMINAL } from '../features/packet-terminal/packet-terminal-feature';
 import { radioFilesFeature } from '../features/radio-files/station-radio-files';
 import { isSstvSending, sstvState } from '../features/sstv/station-sstv';
@@ -37,7 +36,7 @@ export const STATION_FEATURES: EngineFeatures = {
   radioFiles: radioFilesFeature,
   cloud: HAS_BACK_END ? CLOUD : null,
   iss: issOrbit,
-  nets: { nextNetReminders, listedNetReminders, cachedNets, refreshNets },
+  nets: { cachedNets, refreshNets },
   mobileAlerts: mobileAlertsAt(
     {
       subscribePosition: stationLocation.feature.subscribePosition,

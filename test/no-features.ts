@@ -27,8 +27,6 @@ export const noBeacons: EngineFeatures['beacons'] = () => ({
 });
 
 export const NO_NETS: EngineFeatures['nets'] = {
-  nextNetReminders: () => [],
-  listedNetReminders: () => [],
   cachedNets: async () => null,
   refreshNets: async () => ({ kind: 'failed', reason: 'unreachable', cached: null }),
 };
