@@ -1,5 +1,4 @@
 import type { BeaconControllerDeps, Beacons } from '../features/beacon/beacon-controller';
-import type { ComposedPacketsDeps, ComposedPacketsRuntime } from '../features/composer/composed-packets';
 import type { TrafficMeter } from '../features/dashboard/traffic-meter';
 import type { DigipeaterDeps, DigipeaterRuntime } from '../features/digipeater/digipeater';
 import type { IgateDeps, IgateRuntime } from '../features/igate/igate';
@@ -7,7 +6,7 @@ import type { IssTleState } from '../features/iss/orbit-service';
 import type { IssOrbitStore } from '../features/iss/orbit-store';
 import type { KissServerDeps, KissServerRuntime } from '../features/kiss-server/kiss-server';
 import type { cachedNets, refreshNets } from '../features/nets/nets-client';
-import type { PACKET_TERMINAL } from '../features/packet-terminal/packet-terminal-feature';
+import type { PacketTerminal, PacketTerminalDeps } from '../features/packet-terminal/packet-terminal-runtime';
 import type { MobileAlertFeature } from '../features/stations/mobile-watch';
 import type { Snapshot } from '../seam/service';
 import type { CloudFeature } from './features/cloud';
@@ -24,14 +23,13 @@ import type { AudioListening, UpdatesFeature } from './features/small-features';
 export interface EngineFeatures {
   readonly location: LocationFeature;
   readonly beacons: (deps: BeaconControllerDeps) => Beacons;
-  readonly composedPackets: (deps: ComposedPacketsDeps) => ComposedPacketsRuntime;
   /** Null where the platform or the build has none. */
   readonly gateways: {
     readonly igate: ((deps: IgateDeps) => IgateRuntime) | null;
     readonly digipeater: ((deps: DigipeaterDeps) => DigipeaterRuntime) | null;
     readonly kissServer: ((deps: KissServerDeps) => KissServerRuntime) | null;
   };
-  readonly packetTerminal: typeof PACKET_TERMINAL;
+  readonly packetTerminal: (deps: PacketTerminalDeps) => PacketTerminal;
   /** Null while the build has none. */
   readonly radioFiles: RadioFilesFeature | null;
   readonly listening: AudioListening;

@@ -1,4 +1,4 @@
-import type { ComposedPacketsRuntime } from '../features/composer/composed-packets';
+import type { ComposedPackets } from '../features/composer/composed-packets';
 import { pruneBuddies, sanitizeBuddies } from '../messaging/buddies';
 import { readHeld } from '../messaging/relay-ids';
 import { sanitizeQueryLog } from '../messaging/station-queries';
@@ -40,6 +40,6 @@ export async function readKeptLists(engine: Holdings, { settings }: AprsStore): 
 }
 
 /** When each composed packet was last sent again. */
-export async function restoreRepeats(composedPackets: ComposedPacketsRuntime, { settings }: AprsStore): Promise<void> {
+export async function restoreRepeats(composedPackets: ComposedPackets, { settings }: AprsStore): Promise<void> {
   composedPackets.restore(await settings.getJson<unknown>(COMPOSER_REPEATS_KEY, {}));
 }

@@ -1,6 +1,6 @@
 import type { PacketTranscript } from '../features/packet-terminal/packet-session';
 import type { PacketTerminal } from '../features/packet-terminal/packet-terminal-runtime';
-import { MAX_KEPT } from '../features/packet-terminal/transcripts';
+import { loadPacketTranscripts, MAX_KEPT, savePacketTranscripts } from '../features/packet-terminal/transcripts';
 import { noteApp } from '../foundation/app-log';
 import { packetThreadId } from '../storage';
 import type { PacketTerminalOperations } from './app-engine';
@@ -79,8 +79,7 @@ export class PacketSessions implements PacketSessionsModule {
   }
 
   private async loadTranscripts(): Promise<void> {
-    const { packetTerminal } = this.engine.features;
-    const { kept, dropped } = await packetTerminal.loadTranscripts(this.engine.now());
+    const { kept, dropped } = await loadPacketTranscripts(this.engine.now());
     if (this.engine.stopped.aborted) return;
     const known = new Set(this.transcripts.map(({ id }) => id));
     this.takeTranscripts([...this.transcripts, ...kept.filter(({ id }) => !known.has(id))]);
@@ -94,6 +93,6 @@ export class PacketSessions implements PacketSessionsModule {
   }
 
   private saveTranscripts(): Promise<boolean> {
-    return this.engine.features.packetTerminal.saveTranscripts(this.transcripts);
+    return savePacketTranscripts(this.transcripts);
   }
 }

@@ -16,7 +16,6 @@ const SAVE_AGAIN_MS = 60_000;
 /** Runs the connected-mode sessions, files what is said in them and tells of calls. Answers how to end that. */
 export function runPacketTerminal(engine: Holdings, hold: (runtime: PacketTerminal | null) => void): () => void {
   const { hub, modules } = engine;
-  const { create } = engine.features.packetTerminal;
   let runtime: PacketTerminal | null = null;
   let ids = 0;
 
@@ -26,7 +25,7 @@ export function runPacketTerminal(engine: Holdings, hold: (runtime: PacketTermin
     const sessions = runtime?.state ?? [];
     engine.publish({ packetTerminal: { ...packetTerminal, sessions, calls: runtime?.calls ?? [], radios } });
   };
-  runtime = create({
+  runtime = engine.features.packetTerminal({
     timing: engine.timing,
     hub,
     onChange: show,

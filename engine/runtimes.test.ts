@@ -1,7 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { parseCallsign } from '../core';
 import type { GatewayRuntime } from '../features/igate/gateway-links';
-import { PACKET_TERMINAL } from '../features/packet-terminal/packet-terminal-feature';
 import type { PacketTerminal, PacketTerminalDeps } from '../features/packet-terminal/packet-terminal-runtime';
 import { FLAG_DEFAULTS, followStationFlags, ownFlags } from '../foundation/feature-flags';
 import { defaultChannel } from '../links/channel';
@@ -88,12 +87,9 @@ test('a packet call is announced while nobody looks, and what is said in it is f
   const note = (kind: string) => async (id: unknown) => void posted.push(`${kind} ${id}`);
   station = await startDrivenStation({
     features: {
-      packetTerminal: {
-        ...PACKET_TERMINAL,
-        create: (deps) => {
-          terminal = deps;
-          return SILENT_TERMINAL;
-        },
+      packetTerminal: (deps) => {
+        terminal = deps;
+        return SILENT_TERMINAL;
       },
     },
     surroundings: {

@@ -1,6 +1,5 @@
 import { beaconsAt } from '../features/beacon/beacon-controller';
 import { CLOUD } from '../features/cloud/cloud-feature';
-import { ComposedPackets } from '../features/composer/composed-packets';
 import { cwState } from '../features/cw/station-cw';
 import { trafficMeter } from '../features/dashboard/traffic-meter';
 import { Digipeater } from '../features/digipeater/digipeater';
@@ -9,7 +8,7 @@ import { issOrbit } from '../features/iss/orbit-store';
 import { KissServer } from '../features/kiss-server/kiss-server';
 import { stationLocation } from '../features/location/station-location';
 import { cachedNets, refreshNets } from '../features/nets/nets-client';
-import { PACKET_TERMINAL } from '../features/packet-terminal/packet-terminal-feature';
+import { PacketTerminalRuntime } from '../features/packet-terminal/packet-terminal-runtime';
 import { radioFilesFeature } from '../features/radio-files/station-radio-files';
 import { isSstvSending, sstvState } from '../features/sstv/station-sstv';
 import { mobileAlertsAt } from '../features/stations/mobile-watch';
@@ -26,13 +25,12 @@ export const STATION_FEATURES: EngineFeatures = {
   reports: REPORTS,
   location: stationLocation.feature,
   beacons: beaconsAt(stationLocation.forBeacons),
-  composedPackets: (deps) => new ComposedPackets(deps),
   gateways: {
     igate: (deps) => new Igate(deps),
     digipeater: (deps) => new Digipeater(deps),
     kissServer: isTcpServerAvailable() ? (deps) => new KissServer(deps, listenTcp) : null,
   },
-  packetTerminal: PACKET_TERMINAL,
+  packetTerminal: (deps) => new PacketTerminalRuntime(deps),
   radioFiles: radioFilesFeature,
   cloud: HAS_BACK_END ? CLOUD : null,
   iss: issOrbit,

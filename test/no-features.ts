@@ -3,8 +3,7 @@ import type { LinkList, LinkListsFeature } from '../engine/features/link-lists';
 import type { LocationFeature } from '../engine/features/location';
 import type { ReportsFeature } from '../engine/features/reports';
 import type { AudioListening, UpdatesFeature } from '../engine/features/small-features';
-import { ComposedPackets } from '../features/composer/composed-packets';
-import { PACKET_TERMINAL } from '../features/packet-terminal/packet-terminal-feature';
+import { PacketTerminalRuntime } from '../features/packet-terminal/packet-terminal-runtime';
 import type { LatLon } from '../foundation/great-circle';
 import { Published } from '../seam/service';
 
@@ -121,9 +120,8 @@ const NO_UPDATES: UpdatesFeature = {
 export const NO_FEATURES: EngineFeatures = {
   location: fixedLocation(),
   beacons: noBeacons,
-  composedPackets: (deps) => new ComposedPackets(deps),
   gateways: { igate: null, digipeater: null, kissServer: null },
-  packetTerminal: PACKET_TERMINAL,
+  packetTerminal: (deps) => new PacketTerminalRuntime(deps),
   radioFiles: null,
   listening: NOT_LISTENING,
   cloud: null,

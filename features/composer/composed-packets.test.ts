@@ -3,13 +3,9 @@ import { IS_CHANNEL, RADIO_CHANNEL, until } from '../../test/driven-station';
 import { DrivenTime } from '../../test/driven-time';
 import { startConnectedStation, startStation } from '../../test/start-station';
 import type { PacketDraft } from './compose-packet';
-import { ComposedPackets } from './composed-packets';
 import { EMPTY_FORM } from './payload-form';
 import type { SavedPacket } from './saved-packet';
 
-const features = {
-  composedPackets: (deps: ConstructorParameters<typeof ComposedPackets>[0]) => new ComposedPackets(deps),
-};
 const MINUTE = 60_000;
 
 const draft = (change: Partial<PacketDraft> = {}): PacketDraft => ({
@@ -29,7 +25,7 @@ const saved = (change: Partial<SavedPacket> = {}): SavedPacket => ({
 });
 
 test('packets sent by hand go out as written, by radio only every half minute', async () => {
-  const { app, internet, radio, time } = await startConnectedStation({ features });
+  const { app, internet, radio, time } = await startConnectedStation();
   const first = await app.sendComposedPacket(draft());
   expect(first).toMatchObject({ kind: 'sent', rfReadyAt: time.now() + 30_000 });
   await until(() => internet.packets.length > 0 && radio.packets.length > 0);
@@ -46,7 +42,7 @@ test('packets sent by hand go out as written, by radio only every half minute', 
 });
 
 test('what keeps a packet here is told', async () => {
-  const station = await startConnectedStation({ features });
+  const station = await startConnectedStation();
   const reason = async (change: Partial<PacketDraft>) => {
     const result = await station.app.sendComposedPacket(draft(change));
     return result.kind === 'not-sent' ? result.reason : result.kind;
@@ -67,7 +63,7 @@ test('a repeat is built anew each time, keeps its pace through a restart, and en
     saved({ form, sendVia: [RADIO_CHANNEL] }),
     saved({ id: 'packet-2', form: { ...form, name: '' } }),
   ];
-  const station = await startConnectedStation({ features, config: { savedPackets } });
+  const station = await startConnectedStation({ config: { savedPackets } });
   const { time, radio, app } = station;
   await time.advance(15_000);
   await until(() => radio.packets.length === 1);
@@ -87,7 +83,7 @@ test('a repeat is built anew each time, keeps its pace through a restart, and en
   await station.stop();
 
   const again = new DrivenTime(time.now() + 5 * MINUTE);
-  const next = await startStation({ features, database: station.database, time: again });
+  const next = await startStation({ database: station.database, time: again });
   await next.connected();
   await again.advance(4 * MINUTE);
   expect(next.radio.packets).toEqual([]);
@@ -111,7 +107,6 @@ test('a repeat is built anew each time, keeps its pace through a restart, and en
 
 test('a repeat without a link says so, and goes out as soon as there is one', async () => {
   const station = await startConnectedStation({
-    features,
     config: { savedPackets: [saved({ sendVia: [RADIO_CHANNEL] })] },
   });
   const { time, radio } = station;

@@ -34,7 +34,7 @@ export interface RepeatStatus {
 /** When each saved packet was last repeated, by its id. */
 type LastRepeats = Readonly<Record<string, number>>;
 
-export interface ComposedPacketsDeps {
+interface ComposedPacketsDeps {
   readonly hub: TransportHub;
   readonly config: () => AppConfig;
   readonly tocall: string;
@@ -42,8 +42,6 @@ export interface ComposedPacketsDeps {
   readonly persist: (lastRepeats: LastRepeats) => void;
   readonly timing: Clocks;
 }
-
-export type ComposedPacketsRuntime = Pick<ComposedPackets, keyof ComposedPackets>;
 
 /** Sends what the operator composed: by hand, or by itself at the interval of a saved packet. */
 export class ComposedPackets {

@@ -21,7 +21,6 @@ interface Device {
 async function device(callsign: string, time: DrivenTime): Promise<Device> {
   vi.resetModules();
   const { startDrivenStation, until } = await import('../../test/driven-station');
-  const { PACKET_TERMINAL } = await import('./packet-terminal-feature');
   const start = async (database?: string): Promise<Device> => {
     const posted: string[] = [];
     const note = (kind: string) => async (id: unknown) => void posted.push(`${kind} ${id}`);
@@ -29,7 +28,6 @@ async function device(callsign: string, time: DrivenTime): Promise<Device> {
       time,
       database,
       config: { callsign },
-      features: { packetTerminal: PACKET_TERMINAL },
       surroundings: {
         notifications: {
           ...NO_NOTIFICATIONS,
