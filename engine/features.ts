@@ -11,10 +11,11 @@ import type { MobileAlertFeature } from '../features/stations/mobile-watch';
 import type { Snapshot } from '../seam/service';
 import type { CloudFeature } from './features/cloud';
 import type { LinkListsFeature } from './features/link-lists';
+import type { AudioListening } from './features/listening';
 import type { LocationFeature } from './features/location';
 import type { RadioFilesFeature } from './features/radio-files';
 import type { ReportsFeature } from './features/reports';
-import type { AudioListening, UpdatesFeature } from './features/small-features';
+import type { UpdatesFeature } from './features/updates';
 
 /**
  * What the engine runs and asks, but doesn't hold itself. Whatever reaches outside the station is described in

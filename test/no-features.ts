@@ -1,8 +1,9 @@
 import type { EngineFeatures } from '../engine/features';
 import type { LinkList, LinkListsFeature } from '../engine/features/link-lists';
+import type { AudioListening } from '../engine/features/listening';
 import type { LocationFeature } from '../engine/features/location';
 import type { ReportsFeature } from '../engine/features/reports';
-import type { AudioListening, UpdatesFeature } from '../engine/features/small-features';
+import type { UpdatesFeature } from '../engine/features/updates';
 import { PacketTerminalRuntime } from '../features/packet-terminal/packet-terminal-runtime';
 import type { LatLon } from '../foundation/great-circle';
 import { Published } from '../seam/service';

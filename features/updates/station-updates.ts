@@ -1,4 +1,4 @@
-import type { UpdateDeps, UpdatesFeature } from '../../engine/features/small-features';
+import type { UpdateDeps, UpdatesFeature } from '../../engine/features/updates';
 import { noteApp } from '../../foundation/app-log';
 import { describeKeyStore, desktopInfo, type HostBridge, invoke, isDesktop, listen } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';

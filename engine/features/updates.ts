@@ -1,12 +1,3 @@
-/** Picture and Morse reception keep the station running behind the screen. */
-export interface AudioListening {
-  sstvListening(): boolean;
-  cwListening(): boolean;
-  /** A picture is on the air. */
-  sstvSending(): boolean;
-  cwSending(): boolean;
-}
-
 /** What the station has to do with updates of its program. */
 export interface UpdateDeps {
   readonly baseUrl: string;

@@ -1,0 +1,8 @@
+/** Picture and Morse reception keep the station running behind the screen. */
+export interface AudioListening {
+  sstvListening(): boolean;
+  cwListening(): boolean;
+  /** A picture is on the air. */
+  sstvSending(): boolean;
+  cwSending(): boolean;
+}
