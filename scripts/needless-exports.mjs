@@ -11,7 +11,6 @@ const EXPORT = /^export (?:async |abstract )?(const|function|class|interface|typ
 const OFFERED = new Set([
   'accountDeviceLabel',
   'APRS_IS_SERVERS',
-  'canShrinkPicture',
   'channelReport',
   'channelTags',
   'crashesWaiting',
