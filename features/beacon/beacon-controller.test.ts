@@ -75,6 +75,15 @@ test('a fixed station beacons at its interval with no window open, until it is s
   expect(station.app.beacon).toEqual({ kind: 'off' });
 });
 
+test('the station stays where it is while it beacons for others', async () => {
+  const elsewhere: BeaconProfile = { ...FIXED_BEACON, fixedLatitude: 47 };
+  const object: BeaconProfile = { ...elsewhere, id: 'beacon-2', kind: 'object', objectName: 'Lake' };
+  const hut: BeaconProfile = { ...elsewhere, id: 'beacon-3', callsign: 'Q0OWN-3' };
+  await startBeaconing({ beacons: [FIXED_BEACON, object, hut], beaconing: true });
+  expect(await sentIn(15)).toHaveLength(3);
+  expect(running()).toMatchObject({ beaconCount: 3, lastSentLatitude: 48.2 });
+});
+
 test('links that are just opening are no trouble, and one that never does holds up no beacon', async () => {
   await startBeaconing({});
   const { channels } = station.app.config;

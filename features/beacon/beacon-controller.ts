@@ -368,7 +368,8 @@ export class BeaconController {
       lastCourse: courseAt(point, profile) ?? lastCourse,
     });
     this.lastError = null;
-    this.lastSent = point;
+    // An object, or another callsign with a place of its own, is not where it is sent from.
+    if (source === 'gps' || this.isStation(profile)) this.lastSent = point;
     const { overRf, overInternet } = outcome;
     const isObject = kind === 'object';
     this.reportSent(frame.source, point, {
