@@ -28,7 +28,7 @@ import { COMPOSER_REPEATS_KEY, readKeptLists, restoreRepeats } from './kept-list
 import { ALIVE_KEY } from './links/receive-health';
 import { messagingConfig, retryPolicy } from './messages/messaging-settings';
 import { QueryAnswers } from './messages/query-answers';
-import { startUpkeep, updateLinkLists } from './upkeep';
+import { refreshDeviceIds, startUpkeep, updateLinkLists } from './upkeep';
 import { loadUserServices } from './user-services';
 
 const ISS_PACKETS_READ = 1000;
@@ -164,18 +164,12 @@ async function joinBackEnd(engine: Holdings, store: AprsStore): Promise<void> {
 }
 
 async function buildServices(engine: Holdings, store: AprsStore): Promise<void> {
-  const { features, config } = engine;
+  const { features } = engine;
   const deviceIds = new DeviceIds(store.settings);
   engine.deviceIds = deviceIds;
   await deviceIds.load();
   engine.showDeviceIds();
-  if (config.deviceIdAutoUpdate && deviceIds.isStale(engine.now())) {
-    engine.detach('deviceIds.update', async () => {
-      await deviceIds.update(config.deviceIdUrl, engine.now());
-      engine.showDeviceIds();
-      engine.modules.views.refresh();
-    });
-  }
+  engine.detach('deviceIds.update', () => refreshDeviceIds(engine));
 
   const socialLinks = features.linkLists.socialLinks(store.settings);
   engine.socialLinks = socialLinks;

@@ -1,5 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { parseDeviceIdDatabase } from '../../core';
+import { HOUR_MS } from '../../foundation/durations';
+import { until } from '../../test/driven-station';
+import { startStation } from '../../test/start-station';
 import { DEVICE_ID_MAX_AGE_MS, DeviceIds, lookupDevice, lookupMicE } from './device-ids';
 import { deviceLabel, OWN_VENDOR, stationDevice } from './device-label';
 
@@ -103,4 +106,15 @@ test('a download that brings no database leaves the one that is there', async ()
     expect(devices.status()).toMatchObject({ error: problem, entryCount: 2, fetchedAt: 1, updating: false });
   }
   expect(settings.values).toEqual(stored);
+});
+
+test('a station that runs on learns the names of devices when the network comes up, and again each week', async () => {
+  const server = serve(new TypeError('fetch failed'), new Response(FILE));
+  const station = await startStation({ config: { deviceIdAutoUpdate: true } });
+  await until(() => station.app.deviceIds.error !== null);
+  await station.time.advance(HOUR_MS);
+  await until(() => station.app.deviceIds.entryCount === 2);
+  station.time.sleep(DEVICE_ID_MAX_AGE_MS);
+  await station.time.advance(HOUR_MS);
+  await until(() => server.mock.calls.length === 3);
 });
