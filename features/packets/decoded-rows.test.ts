@@ -76,6 +76,17 @@ test('scales and names telemetry as its station says', () => {
   ]);
 });
 
+test.each([
+  ['Q0DIGI*,WIDE2-1,qAR,Q0GATE', /^\* = that hop repeated it$/],
+  ['WIDE2-1,qAR,Q0GATE', /^no \* .* Q0GATE is the IGate/],
+  ['TCPIP*,qAC,T2FAKE', undefined],
+])('says of the path %s who repeated the packet', (path, note) => {
+  const about = { units: metric, formatTime: String, device: null, definitions: null, from: null };
+  const fields = packetFields(worldPacket(`N1CALL>APRS,${path}:>Hi`, 0)!, null, about);
+  const told = fields.find(({ label }) => label === 'Path')?.note;
+  expect(told).toEqual(note && expect.stringMatching(note));
+});
+
 test('calls what sent a packet by the name that its station has everywhere', () => {
   const info = {
     vendor: OWN_VENDOR,

@@ -1,5 +1,5 @@
 import type { DeviceInfo, Packet, Position } from '../../core';
-import { formatCallsign } from '../../core';
+import { formatCallsign, pathHops } from '../../core';
 import { bearingLabel, type UnitSet } from '../../foundation/format-measure';
 import { distanceKm, type LatLon } from '../../foundation/great-circle';
 import { t } from '../../foundation/language';
@@ -114,8 +114,10 @@ function tocallNote(decoded: Packet | null, { device }: FieldsAbout): string {
   return [...parts].filter(Boolean).join(' · ');
 }
 
-function pathNote({ digipeated, igate }: StoredPacket): string {
-  if (digipeated) return t('packetDetail.note.digipeated');
+function pathNote({ path, digipeated, igate }: StoredPacket): string | undefined {
+  // The mark of "TCPIP*" only says that the packet began on the internet.
+  const isRepeated = pathHops(path).some(({ kind }) => kind === 'used');
+  if (digipeated) return isRepeated ? t('packetDetail.note.digipeated') : undefined;
   return igate ? t('packetDetail.note.notDigipeatedGated', { igate }) : t('packetDetail.note.notDigipeated');
 }
 
