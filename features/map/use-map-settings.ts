@@ -25,6 +25,15 @@ export function useMapLayers(): MapLayerSettings {
   }, [mapLayers, worldEnabled]);
 }
 
+/** The settings of the layer panel, with the names that a report has for a failure to store them. */
+const STORED_BY = {
+  mapFollowSource: 'map.followSource',
+  mapAppearance: 'map.appearance',
+  mapTextSize: 'map.textSize',
+  mapSymbolSize: 'map.symbolSize',
+  mapCoverageScope: 'map.coverageScope',
+} as const satisfies Partial<Record<keyof AppConfig, string>>;
+
 /** What the usage statistics count. */
 const COUNTED: ReadonlySet<keyof AppConfig> = new Set(['mapAppearance', 'mapTextSize', 'mapSymbolSize']);
 
@@ -36,9 +45,9 @@ export function useMapChanges() {
       const toggled = updateConfig(({ mapLayers }) => ({ mapLayers: { ...mapLayers, [layer]: !mapLayers[layer] } }));
       detached('map.layers', toggled);
     },
-    save<Key extends keyof AppConfig>(key: Key, value: AppConfig[Key]) {
+    save<Key extends keyof typeof STORED_BY>(key: Key, value: AppConfig[Key]) {
       if (COUNTED.has(key)) trackSettingChanged(key, String(value));
-      detached(`map.${key}`, updateConfig({ [key]: value }));
+      detached(STORED_BY[key], updateConfig({ [key]: value }));
     },
   };
 }
