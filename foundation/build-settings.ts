@@ -66,11 +66,11 @@ export const PUBLIC_PLANET_URL = 'https://data.source.coop/protomaps/openstreetm
 /** The one that this build draws, unless the host of map files has its own. An empty text stands for none. */
 export const PLANET_URL: string = process.env.EXPO_PUBLIC_PLANET_URL ?? PUBLIC_PLANET_URL;
 
-/** Without any of them, the map draws coasts, borders, towns and the files that the user adds. */
-export const HAS_ONLINE_MAP: boolean = [MAP_MANIFEST_URL, MAP_FILES_URL, PLANET_URL].some((url) => url !== '');
-
 /** A service that draws the map while the map file can't be reached: the address of its TileJSON, with the key in it. */
 export const HOSTED_MAP_URL: string = process.env.EXPO_PUBLIC_HOSTED_MAP_URL ?? '';
+
+/** Without any of them, the map draws coasts, borders, towns and the files that the user adds. */
+export const HAS_ONLINE_MAP: boolean = [MAP_MANIFEST_URL, MAP_FILES_URL, PLANET_URL, HOSTED_MAP_URL].some(Boolean);
 
 /** The host of the weather radar's tiles, without a slash at the end. */
 export const RADAR_TILES_URL: string = process.env.EXPO_PUBLIC_RADAR_TILES_URL ?? '';
