@@ -23,7 +23,7 @@ import type { Tapped } from './map-target';
 import { buildMarkerFeatures, type MarkerFeatureSet, markerSizing, NO_MARKERS } from './markers';
 import { PendingPin } from './pending-pin';
 import { SosButton } from './sos-button';
-import { StackPicker } from './stack-picker';
+import { StackBackdrop, StackPicker } from './stack-picker';
 import { resolveSymbolImages } from './symbol-pictures';
 import { buildTrailFeatures } from './trails';
 import { type CameraWishes, useCanvasCamera } from './use-canvas-camera';
@@ -149,7 +149,7 @@ function DrawnMap(props: MapCanvasProps & { readonly module: MapModule }) {
         scope={settings.coverageScope}
         aboveSos={settings.showSos}
       />
-      {stack && <StackPicker targets={stack} onChoose={choose} onClose={closeStack} />}
+      {stack && <StackBackdrop onClose={closeStack} />}
       {settings.showSos && <SosButton />}
       <MapControls
         coverageFocus={coverageFocus}
@@ -166,6 +166,7 @@ function DrawnMap(props: MapCanvasProps & { readonly module: MapModule }) {
         following={showUserLocation ? following : null}
         onFollowingChange={onFollowingChange}
       />
+      {stack && <StackPicker targets={stack} onChoose={choose} onClose={closeStack} />}
     </View>
   );
 }

@@ -11,7 +11,13 @@ interface StackPickerProps {
   readonly onClose: () => void;
 }
 
-/** Lists what lies under a tap too close together to tell what was meant. */
+/** Dims the map behind the list. The map's buttons stand over it and can still be pressed. */
+export function StackBackdrop({ onClose }: Pick<StackPickerProps, 'onClose'>) {
+  const styles = useStyles();
+  return <Pressable style={styles.backdrop} onPress={onClose} accessible={false} tabIndex={-1} aria-hidden />;
+}
+
+/** Lists what lies under a tap too close together to tell what was meant. No button may lie on a row of it. */
 export function StackPicker({ targets, onChoose, onClose }: StackPickerProps) {
   const styles = useStyles();
   const { type } = useTheme();
@@ -19,8 +25,7 @@ export function StackPicker({ targets, onChoose, onClose }: StackPickerProps) {
   const count = targets.length;
   const title = t(targets.every(({ kind }) => kind === 'trail') ? 'map.stack.trails' : 'map.stack.stacked', { count });
   return (
-    <View style={StyleSheet.absoluteFill}>
-      <Pressable style={styles.backdrop} onPress={onClose} accessible={false} tabIndex={-1} aria-hidden />
+    <View pointerEvents="box-none" style={StyleSheet.absoluteFill}>
       <View role="dialog" aria-label={title} style={styles.panel}>
         <View style={styles.header}>
           <Text style={[type.sectionLabel, styles.title]}>{title}</Text>
