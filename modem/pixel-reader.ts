@@ -97,8 +97,8 @@ class ToneBank {
 const CENTRE_HZ = 1900;
 const HALF_WIDTH_HZ = 1600;
 const TAPS = 25;
-/** So many samples next to the ends of a line are mixed with what lies beyond them. */
-const EDGE = 4;
+/** So many samples next to the ends of a line are mixed with what lies beyond them, and show as a coloured stripe. */
+const EDGE = 8;
 const [REAL_TAPS, IMAGINARY_TAPS] = bandPass();
 
 function bySpeed(memory: SoundMemory, from: number, to: number, count: number): Float32Array {

@@ -42,12 +42,17 @@ interface Heard {
 }
 
 /** `locks` tells in which second the operator chooses which mode. */
-function hear(sound: Int16Array, modes = SSTV_MODES, locks: Readonly<Record<number, string>> = {}): Heard {
+function hear(
+  sound: Int16Array,
+  modes = SSTV_MODES,
+  locks: Readonly<Record<number, string>> = {},
+  sampleRate = RATE,
+): Heard {
   const started: Heard['started'][number][] = [];
   const finished: FinishedPicture[] = [];
   const decoder = new SstvDecoder({
     modes,
-    sampleRate: RATE,
+    sampleRate,
     onStart: ({ mode, fromVis, mistuneHz }) => started.push({ name: mode.name, fromVis, mistuneHz }),
     onLines: () => {},
     onFinish: (picture) => finished.push(picture),
@@ -79,6 +84,18 @@ test.each(SSTV_MODES)('$name arrives sharp by cable, and whole through noise fro
   expect(finished).toMatchObject([{ mode, finish: 'complete', lines: 16 }]);
   expect(errorOf(finished[0]!)).toBeLessThan(mode.colour === 'rgb' ? 7 : 11);
   expect(Math.abs(started[0]!.mistuneHz - 45)).toBeLessThan(2);
+});
+
+test.each(['Robot 36', 'Martin 1'])('%s has no stripes at its sides from a usual sound card', (name) => {
+  const cardRate = 48_000;
+  const modes = modesWith(name, 16);
+  const mode = modes.find((one) => one.name === name)!;
+  const { width, height } = mode;
+  const pixels = new Uint8Array(width * height * 3).fill(240);
+  const sound = [...sstvSound({ width, height, pixels }, mode, cardRate), new Int16Array(cardRate)];
+  const { finished } = hear(Int16Array.from(sound.flatMap((piece) => [...piece])), modes, {}, cardRate);
+  const row = finished[0]!.pixels.subarray(8 * width * 3, 9 * width * 3);
+  expect(Math.max(...row.map((value) => Math.abs(value - 240)))).toBeLessThan(12);
 });
 
 test('a whole picture tells by how much the clocks differ, and is not slanted by it', () => {
