@@ -144,7 +144,8 @@ const useStyles = makeStyles(({ colors }) => ({
   columns: { flex: 1, flexDirection: 'row', minHeight: 0 },
   controls: { width: 320, flexGrow: 0 },
   foot: { paddingBottom: space[6] },
-  middle: { flex: 1, minWidth: 0, gap: 10, paddingVertical: 10, paddingHorizontal: 6 },
+  // A picture that has become too wide is only measured once it has been drawn.
+  middle: { flex: 1, minWidth: 0, gap: 10, paddingVertical: 10, paddingHorizontal: 6, overflow: 'hidden' },
   bar: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   title: { flex: 1, minWidth: 0, textAlign: 'center' },
   room: { flex: 1, alignItems: 'center', justifyContent: 'center' },
