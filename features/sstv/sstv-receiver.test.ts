@@ -190,10 +190,11 @@ test('a recording plays until it ends, or its picture is deleted', async () => {
 
 test('pictures whose list is lost are found again by their files', async () => {
   const picture = { width: 320, height: 100, pixels: new Uint8Array(3 * 320 * 100) };
-  await keptFiles.write('sstv/1000-martin-1.png', await encodePng(picture));
+  for (const name of ['1000-martin-1', '2000-pd50'])
+    await keptFiles.write(`sstv/${name}.png`, await encodePng(picture));
   stateFile('sstv-gallery.json').write('[{"id": "1000-mart');
   const { receiver, state } = receiverOnModem();
   receiver.loadSstvGallery(5000);
   const found = { id: '1000-martin-1.png', mode: 'Martin 1', lines: 100, height: 256, finish: 'interrupted' };
-  await vi.waitFor(() => expect(state().pictures).toMatchObject([found]));
+  await vi.waitFor(() => expect(state().pictures).toMatchObject([{ id: '2000-pd50.png' }, found]));
 });

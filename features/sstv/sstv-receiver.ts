@@ -117,7 +117,7 @@ export class SstvReceiver {
       if (found.length > 0)
         noteApp('sstv', `the list of pictures was lost; found ${found.length} again by their files`);
       // What has come in meanwhile is known better than by its file.
-      this.setPictures(this.state.get().pictures.reduce(addPicture, found));
+      this.setPictures([...found, ...this.state.get().pictures].reduce<readonly SstvPicture[]>(addPicture, []));
       this.hasGallery = true;
     } finally {
       this.isRecovering = false;
