@@ -102,8 +102,9 @@ const TOOLS: readonly (readonly [EditorTool, Icon])[] = [
   ['sticker', StickerIcon],
 ];
 
-function StickerIcon({ size = 20 }: IconProps) {
-  return <Text style={[pictureFonts.emoji, { fontSize: size * 0.85, lineHeight: size }]}>😀</Text>;
+/** Some systems have emoji in one colour alone. */
+function StickerIcon({ size = 20, color }: IconProps) {
+  return <Text style={[pictureFonts.emoji, { fontSize: size * 0.85, lineHeight: size }, color && { color }]}>😀</Text>;
 }
 
 interface EditorToolsProps {
@@ -189,5 +190,5 @@ const useStyles = makeStyles(({ colors }) => ({
   sheet: { flexGrow: 0 },
   stickers: { flexDirection: 'row', flexWrap: 'wrap', paddingHorizontal: 12 },
   sticker: { width: '12.5%', height: 48, alignItems: 'center', justifyContent: 'center' },
-  emoji: { ...pictureFonts.emoji, fontSize: 26, lineHeight: 34 },
+  emoji: { ...pictureFonts.emoji, fontSize: 26, lineHeight: 34, color: colors.text },
 }));
