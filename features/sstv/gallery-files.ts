@@ -24,9 +24,10 @@ export async function recoverPictures(): Promise<readonly SstvPicture[]> {
   const pictures: SstvPicture[] = [];
   for (const id of files) {
     const [, begun, kind] = /^(\d+)-(.+)\.png$/.exec(id) ?? [];
+    if (begun === undefined || kind === TO_SEND) continue;
     const uri = addressOf(id);
     const size = pngSize(await keptFiles.read(`${FOLDER}/${id}`));
-    if (begun === undefined || kind === TO_SEND || uri === null || size === null) continue;
+    if (uri === null || size === null) continue;
     const mode = SSTV_MODES.find(({ name }) => name.toLowerCase().replaceAll(' ', '-') === kind);
     const { width, height: lines } = size;
     const height = Math.max(lines, mode?.height ?? 0);
