@@ -4,7 +4,6 @@ import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue, useThreadsValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
-import { relativeAge } from '../../../foundation/format-time';
 import { useT } from '../../../foundation/i18n-provider';
 import { threadRowRoute } from '../../../messaging/thread-routes';
 import type { Thread } from '../../../storage';
@@ -33,6 +32,7 @@ import {
 } from '../../../ui';
 import { threadName } from '../conversation/thread-names';
 import { ListRow } from './list-row';
+import { activityAge } from './listed-threads';
 import { ThreadMenu } from './thread-menu';
 
 /** The conversations that were put away. */
@@ -154,7 +154,7 @@ function ArchivedRow({ row: { thread, selected }, first, open, openMenu }: Archi
   const { type } = useTheme();
   const t = useT();
   const setArchived = useEngineValue((engine) => engine.setArchived);
-  const { id, kind, peer, displayName, lastMessageText, lastActivityAt } = thread;
+  const { id, kind, peer, displayName, lastMessageText } = thread;
   const name = displayName || peer;
   const preview = lastMessageText ?? t('archived.noMessages');
 
@@ -173,7 +173,7 @@ function ArchivedRow({ row: { thread, selected }, first, open, openMenu }: Archi
         onLongPress={hold}
         end={
           <>
-            <Text style={type.dataStrong}>{relativeAge(lastActivityAt)}</Text>
+            <Text style={type.dataStrong}>{activityAge(thread)}</Text>
             <Touchable
               role="button"
               style={shared.miniButton}

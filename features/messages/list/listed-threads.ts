@@ -59,13 +59,18 @@ export function listThreads(threads: readonly Thread[], facts: ListFacts): reado
       thread,
       name,
       provenance: provenance.get(peer) ?? 'unknown',
-      age: relativeAge(thread.lastActivityAt, now),
+      age: activityAge(thread, now),
       groupOff,
       left: kind === 'net' && leftNets.has(peer),
       selected: id === selection.threadId || (kind === 'net' && peer === selection.net),
       fileOnly: fileOnly.has(id),
     };
   });
+}
+
+/** How long ago something happened in a conversation; empty for one that came from another device without its messages. */
+export function activityAge({ lastActivityAt }: Pick<Thread, 'lastActivityAt'>, now?: number): string {
+  return lastActivityAt === 0 ? '' : relativeAge(lastActivityAt, now);
 }
 
 function searchedText({ peer, displayName, lastMessageText }: Thread, name: string): string {

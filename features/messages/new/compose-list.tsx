@@ -214,7 +214,8 @@ function groupState({ enabled, receiveVia }: MessageGroup, t: Translate): string
 }
 
 function threadTexts({ kind, peer, displayName, muted, lastActivityAt }: Thread, t: Translate) {
-  const age = relativeAgePhrase(lastActivityAt);
+  // One that came from another device without its messages has no time.
+  const age = lastActivityAt === 0 ? t('archived.noMessages') : relativeAgePhrase(lastActivityAt);
   if (kind === 'sms') {
     const number = displayName && displayName !== peer ? `${peer} · ` : '';
     return { name: displayName || peer, caption: number + age };
