@@ -1,5 +1,5 @@
 import type { AppConfig, ConfigChange, ConfigPatch } from '../config/app-config';
-import type { Packet } from '../core';
+import type { Callsign, Packet } from '../core';
 import type { BeaconSent } from '../features/beacon/beacon-controller';
 import type { DigipeaterRuntime } from '../features/digipeater/digipeater';
 import type { IgateRuntime } from '../features/igate/igate';
@@ -11,6 +11,8 @@ import type { AprsIsTransport } from '../links/aprs-is';
 import type { Transport, TransportState } from '../links/transport';
 import type { AppMailSyncResult } from '../messaging/app-mail-client';
 import type { Buddy } from '../messaging/buddies';
+import type { HeldTo } from '../messaging/delivery-tracker';
+import type { CarryProblem } from '../messaging/messaging-types';
 import type { HeardWatch } from '../messaging/watches';
 import type { AprsStore, Message } from '../storage';
 import type {
@@ -254,6 +256,11 @@ export interface SendingModule extends EngineModule, SendingOperations {
   resumeWatch(messageId: string, heard: HeardFromPeer): Promise<void>;
   /** Nothing more goes out under a callsign that is no longer the operator's. */
   stopFormerIdentities(): Promise<void>;
+  /**
+   * What keeps this device from sending a message itself, while another of the user's devices is on the air as the station
+   * and can do it; null when the message goes out from here.
+   */
+  holderReason(to: Callsign | string, text: string, heldTo?: HeldTo): CarryProblem | null;
   /** How long the parts of a message may be. The label is for the log. */
   longMessageOption(to: string, text: string, label: string): Promise<{ readonly maxText?: number }>;
 }

@@ -146,7 +146,19 @@ test('a message that only the device on the air can carry is left to it', async 
 
   // Sent again it is still one message, or it would go out from here as well.
   await station.app.retry(relayed[0]!.id);
-  expect((await station.app.messagesFor('direct:Q1ABC')).map(({ origin }) => origin)).toEqual([null, 'relay', 'relay']);
+  const origins = async (thread: string) => (await station.app.messagesFor(thread)).map(({ origin }) => origin);
+  expect(await origins('direct:Q1ABC')).toEqual([null, 'relay', 'relay']);
+
+  await station.app.updateConfig({ channels: [] });
+  await station.app.joinNet('hikers');
+  expect(await origins('service:ANSRVR')).toEqual(['relay']);
+  const [first] = await station.app.messagesFor('direct:Q1ABC');
+  for (const state of ['failed', 'acked'] as const) {
+    holdings.tracker.forget(first!.id);
+    await holdings.store.outbound.updateDelivery(first!.id, { state, at: station.time.now() });
+    await station.app.retry(first!.id);
+  }
+  expect(await origins('direct:Q1ABC')).toEqual([null, 'relay', 'relay', 'relay', 'relay']);
 });
 
 test('a reply typed into a notification goes out like one from the conversation, or says why not', async () => {
