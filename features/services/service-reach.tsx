@@ -1,5 +1,5 @@
 import { Text, View } from 'react-native';
-import { useLinkStatusValue } from '../../engine/use-engine';
+import { useEngineValue, useLinkStatusValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import { onComputer, useShared, useTheme } from '../../ui';
 
@@ -16,7 +16,10 @@ export function ServiceReachNote({ serviceName }: { readonly serviceName: string
   const shared = useShared();
   const { type } = useTheme();
   const t = useT();
-  if (useServiceReach() === 'connected') return null;
+  const reach = useServiceReach();
+  // Another of the user's devices is on the air as the station, and sends what this one can't.
+  const isLeftToHolder = useEngineValue((engine) => engine.leaseHolder !== null);
+  if (reach === 'connected' || isLeftToHolder) return null;
   return (
     <View role="alert" style={[shared.errorBlock, { marginHorizontal: 0 }]}>
       <Text style={type.bodyStrong}>{t('serviceReach.title')}</Text>
