@@ -38,8 +38,8 @@ export interface OtaCommands {
   runCommand(key: string, id: string, values?: Values): Promise<boolean>;
 }
 
-/** Longer than an op can last: in a busy one, HOST soon lies far back. */
-const WHOLE_MS = 9_000_000;
+/** An op lasts up to two hours and its summary stands for one more. In a busy one, HOST soon lies far back. */
+const WHOLE_MS = 11_000_000;
 
 export function useOtaBot(manifest: ServiceManifest): OtaBot {
   const threadId = `service:${manifest.callsign}`;
