@@ -91,7 +91,7 @@ export function HostAbout({ host }: { readonly host: Host }) {
   );
 }
 
-function HostPlace({ host: { facts, station, now } }: { readonly host: Host }) {
+function HostPlace({ host: { facts, station, talk, chase, now } }: { readonly host: Host }) {
   const ota = useOtaStyles();
   const styles = useStyles();
   const t = useT();
@@ -110,6 +110,7 @@ function HostPlace({ host: { facts, station, now } }: { readonly host: Host }) {
   const reach = reachBetween(own, place);
   const distance = reachWords(reach);
   const where = [grid, sitePlace?.name ?? name ?? live?.country].filter(Boolean).join(' · ');
+  const reported = station === null ? parseGrid(talk.botInfo?.info.grid ?? chase.grid ?? '') : null;
   const there = place && dayPartWords(dayPart(place.point.longitude, now));
   if (where === '' && !place) return null;
   return (
@@ -128,10 +129,10 @@ function HostPlace({ host: { facts, station, now } }: { readonly host: Host }) {
           {there}
         </Text>
       )}
-      {station === null && square && (
+      {reported && (
         <Text style={ota.meta}>
-          {square.latitude.toFixed(3)}, {square.longitude.toFixed(3)} ·{' '}
-          {t('otaHost.fromGrid', { detail: describeGridPrecision(square, system) })}
+          {reported.latitude.toFixed(3)}, {reported.longitude.toFixed(3)} ·{' '}
+          {t('otaHost.fromGrid', { detail: describeGridPrecision(reported, system) })}
         </Text>
       )}
     </View>
