@@ -39,7 +39,8 @@ export function OtaMiniMap({ points, onOpen, onTouchActive, counts, height = 190
       }),
     [colors, stateColors],
   );
-  const overlays = useMemo(() => [{ id: SOURCE, data, layers }], [data, layers]);
+  // The name of a large town would cover who is there.
+  const overlays = useMemo(() => [{ id: SOURCE, data, layers, onTop: true }], [data, layers]);
   return (
     <FittedMap
       places={points}
