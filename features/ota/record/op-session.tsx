@@ -72,7 +72,7 @@ function HostDelivery({ host }: { readonly host: Message }) {
       onPress={() => router.push(messageInThreadHref(host))}
       style={[ota.row, styles.fact]}
     >
-      <Text style={[ota.meta, styles.value]}>{t('ota.session.hostDelivery')}</Text>
+      <Text style={[ota.meta, styles.takesRoom]}>{t('ota.session.hostDelivery')}</Text>
       <DeliveryPips state={host.state} via={deliverySentVia(host)} message={host} />
       <Text style={ota.body}>{deliveryStateLabel(host.state, t)}</Text>
       <IconChevron />
@@ -138,5 +138,6 @@ const useStyles = makeStyles(() => ({
   note: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   fact: { justifyContent: 'space-between', gap: 16 },
   value: { flexShrink: 1 },
+  takesRoom: { flex: 1, minWidth: 0 },
   open: { alignSelf: 'flex-start', minHeight: 36 },
 }));
