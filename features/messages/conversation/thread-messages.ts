@@ -5,7 +5,8 @@ import { timeOfDay } from '../../../foundation/timing';
 import type { Message } from '../../../storage';
 import { useFollowedThread } from './active-thread';
 
-const NONE: readonly Message[] = [];
+/** Stands for the messages until they are there. */
+export const NOT_LOADED: readonly Message[] = [];
 
 /**
  * The newest messages of a conversation, oldest first, for screens that read from it without showing it. None is left out
@@ -31,5 +32,5 @@ export function useThreadMessages(threadId: string | null, wholeMs = 0): readonl
       wanted = false;
     };
   }, [threadId, wholeMs, threads, changedAt, messagesFor]);
-  return read && read.threadId === threadId ? read.messages : NONE;
+  return read && read.threadId === threadId ? read.messages : NOT_LOADED;
 }

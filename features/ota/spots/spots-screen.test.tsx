@@ -23,7 +23,12 @@ async function show(...spots: readonly (readonly [minutesAgo: number, text: stri
   const sent = spots.map(([minutesAgo, text]) =>
     storedMessage({ id: text, direction: 'out', text, createdAt: NOW - minutesAgo * MINUTE }),
   );
-  const messagesFor = async (thread: string) => (thread === 'service:APSPOT' ? sent : []);
+  const messagesFor = async (thread: string) => {
+    if (thread === 'service:APSPOT') return sent.filter(({ text }) => text.startsWith('!'));
+    // One conversation is read after the other.
+    await vi.advanceTimersByTimeAsync(1);
+    return sent.filter(({ text }) => !text.startsWith('!'));
+  };
   showConfigured(<SpotsScreen />, {}, { registry: serviceRegistry([]), messagesFor, send });
   await act(async () => {});
 }
@@ -59,6 +64,12 @@ test('the form goes on where the activation stands, which QRT ends', async () =>
     '! POTA US-0050 14.285 CW CQ POTA',
     '! POTA US-0050 14.285 SSB QRT',
   ]);
+});
+
+test('the form begins with the newest spot, whichever gateway has taken it', async () => {
+  await show([90, '! POTA US-0050 14.285 SSB CQ POTA'], [5, 'W4G/HC-001 7.032 CW CQ SOTA']);
+  await press('SPOT AGAIN');
+  expect(sent().map(([, text]) => text)).toEqual(['W4G/HC-001 7.032 CW CQ SOTA']);
 });
 
 test('gateways take one spot a minute, and any question', async () => {

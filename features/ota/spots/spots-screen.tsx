@@ -17,7 +17,7 @@ export function SpotsScreen() {
   const styles = useStyles();
   const t = useT();
   const news = useSpotNews();
-  const [form, setForm] = useSpotForm(news.spots);
+  const [form, setForm] = useSpotForm(news);
   const sending = useSpotSending();
   const [view, setView] = useState<'spot' | 'air'>('spot');
   const [question, setQuestion] = useState<AirQuestion>({ mode: '', count: '3' });

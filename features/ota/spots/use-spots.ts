@@ -5,7 +5,7 @@ import { timeOfDay } from '../../../foundation/timing';
 import type { Message } from '../../../storage';
 import { useNow, useOneAction } from '../../../ui';
 import { useActiveThread } from '../../messages/conversation/active-thread';
-import { useThreadMessages } from '../../messages/conversation/thread-messages';
+import { NOT_LOADED, useThreadMessages } from '../../messages/conversation/thread-messages';
 import type { ServiceManifest } from '../../services/manifest';
 import { commandText, useSendCommand } from '../../services/use-service-commands';
 import { useServices } from '../../services/use-services';
@@ -29,6 +29,8 @@ const GATEWAY_THREADS = [APSPOT_THREAD, SOTA_THREAD];
 /** What the conversations with the gateways tell. */
 export interface SpotNews {
   readonly messages: Readonly<Record<SpotService, readonly Message[]>>;
+  /** Both conversations have been loaded. */
+  readonly isLoaded: boolean;
   /** Of both gateways, oldest first. */
   readonly spots: readonly SpotEntry[];
   readonly lists: readonly SpotList[];
@@ -51,13 +53,21 @@ export function useSpotNews(): SpotNews {
   const newest = spots.at(-1);
   const waitMs = newest ? Math.max(0, newest.at + SPOT_SPACING_MS - now) : 0;
   useNow(true, waitMs > 0 ? 1000 : 15_000);
-  return { messages: { apspot, aprs2sota }, spots, lists, activation: currentActivation(spots, now), waitMs, now };
+  return {
+    messages: { apspot, aprs2sota },
+    isLoaded: apspot !== NOT_LOADED && aprs2sota !== NOT_LOADED,
+    spots,
+    lists,
+    activation: currentActivation(spots, now),
+    waitMs,
+    now,
+  };
 }
 
 /** The form begins as the last spot, unless the operator has been faster. */
-export function useSpotForm(spots: readonly SpotEntry[]): readonly [SpotForm, (form: SpotForm) => void] {
+export function useSpotForm({ isLoaded, spots }: SpotNews): readonly [SpotForm, (form: SpotForm) => void] {
   const [form, setForm] = useState<SpotForm | null>(null);
-  const last = form === null ? spots.findLast(({ test }) => !test) : undefined;
+  const last = form === null && isLoaded ? spots.findLast(({ test }) => !test) : undefined;
   if (last) setForm(formOf(last));
   return [form ?? EMPTY_FORM, setForm];
 }
