@@ -22,6 +22,7 @@ export function MailAlertsSection() {
   const { type } = useTheme();
   const t = useT();
   const beacon = useEngineValue(({ config }) => config.beacons.find(isPrimaryBeacon) ?? null);
+  const beaconing = useEngineValue(({ config }) => config.beaconing);
   const updateConfig = useEngineValue((engine) => engine.updateConfig);
 
   function change(on: boolean) {
@@ -40,7 +41,9 @@ export function MailAlertsSection() {
       <View style={[shared.block, styles.row, !beacon && styles.faded]}>
         <View style={styles.texts}>
           <Text style={type.bodyStrong}>{t('winlink.alerts.title')}</Text>
-          {beacon && !beacon.enabled && <Text style={styles.problem}>{t('winlink.alerts.beaconOff')}</Text>}
+          {beacon && !(beaconing && beacon.enabled) && (
+            <Text style={styles.problem}>{t('winlink.alerts.beaconOff')}</Text>
+          )}
         </View>
         <TapSwitch
           label={t('winlink.alerts.title')}

@@ -129,8 +129,11 @@ test('a message says how it will travel, and stays when it can not', async () =>
   expect(screen.getByRole('textbox', { name: 'Message' })).toHaveProperty('value', '');
 });
 
-test('the beacon asks Winlink to tell of new mail', async () => {
+test('the beacon asks Winlink to tell of new mail, and has to be on for that', async () => {
   const station = await show();
+  screen.getByText('Your station beacon is off.');
+  await station.change({ beaconing: true });
+  expect(screen.queryByText('Your station beacon is off.')).toBeNull();
   await act(async () => void fireEvent.click(screen.getByRole('switch', { name: 'Tell me when mail arrives' })));
   expect(station.config().beacons.map(({ comment }) => comment)).toEqual(['On the hill WINLINK']);
 });
