@@ -8,7 +8,7 @@ import type { OnboardingStep } from '../../foundation/reports/analytics';
 import { appFacts } from '../../native/app-facts';
 import { keepBackInside } from '../../native/way-back';
 import type { BackInside } from '../../native/way-back/api';
-import { onHardwareBack, useScreenFocused } from '../../ui';
+import { onComputer, onHardwareBack, useScreenFocused } from '../../ui';
 import { replayDrawerHint } from '../../ui/navigation/drawer-hints';
 import { asksForNearbyDevices, type OnboardingAnswers, usageConsent } from './answers';
 import { confirmCallsignUse } from './confirm-callsign-use';
@@ -65,8 +65,9 @@ export function useOnboarding(): Onboarding {
     if (preview) replayDrawerHint();
     else await finishOnboarding(answers, { setHistoryWanted, updateConfig, startBeaconing }, report);
     await releaseBack();
-    const hasRadio = answers.radio !== null && answers.radio !== 'none';
-    if (hasRadio && !preview) router.replace({ pathname: '/radio', params: { add: '1' } });
+    // A phone's user has read where to connect it later; now come the system's questions.
+    const connectsRadio = onComputer() && answers.radio !== null && answers.radio !== 'none';
+    if (connectsRadio && !preview) router.replace({ pathname: '/radio', params: { add: '1' } });
     else router.dismissTo('/');
   }
 
