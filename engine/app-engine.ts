@@ -277,7 +277,8 @@ export interface ThreadOperations {
   /** True when the mail is new. */
   recordEmail(mail: EmailRecord): Promise<boolean>;
   setEmailState(messageId: string, state: DeliveryState, at: number): Promise<void>;
-  failUnfinishedEmail(): Promise<void>;
+  /** Answers how many there were. */
+  failUnfinishedEmail(): Promise<number>;
   sendAppMail(thread: string, text: string, attachment?: AppMailAttachment | null): Promise<void>;
   syncAppMail(reason: AppMailSyncReason): Promise<void>;
   /** Answers the thread's id. */

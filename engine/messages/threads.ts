@@ -182,9 +182,10 @@ export class Threads implements ThreadsModule {
     return this.change(({ email }) => email.setEmailOutboundState(messageId, state, at));
   }
 
-  async failUnfinishedEmail(): Promise<void> {
+  async failUnfinishedEmail(): Promise<number> {
     const failed = await this.store.email.failUnfinishedEmail(this.engine.now());
     if (failed > 0) this.engine.modules.views.refresh();
+    return failed;
   }
 
   // Mail between the user and the makers

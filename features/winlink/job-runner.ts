@@ -39,6 +39,11 @@ export class JobRunner {
     this.bot = bot;
   }
 
+  /** No job outlives the station, so a mail that was on its way has failed, and nothing of it may go out later. */
+  async failUnfinished(): Promise<void> {
+    if ((await this.engine.modules.threads.failUnfinishedEmail()) > 0) await this.stopLines(() => true);
+  }
+
   start(job: WinlinkJob, mail?: OutgoingMail): boolean {
     if (isRunning(this.run.get().job)) return false;
     this.mail = null;
@@ -99,6 +104,7 @@ export class JobRunner {
       this.send(job, address, send);
     } else if (next !== job) {
       this.show(next);
+      if (next.status === 'failed') this.engine.detach('winlink.stopLine', () => this.stopLine(job));
       this.advance();
     }
   }
@@ -125,14 +131,18 @@ export class JobRunner {
     this.engine.detach('winlink.job', () => this.sending);
   }
 
-  /** The line that is on its way would go out again and again until Winlink acknowledges it. */
   private async stopLine({ steps, index, startedAt }: WinlinkJob): Promise<void> {
     await this.sending;
-    const text = steps[index]?.text.trim();
-    const line = (await this.bot.messages()).findLast(
-      (message) => message.direction === 'out' && message.createdAt >= startedAt && message.text.trim() === text,
-    );
-    if (line && canStopDelivery(line)) await this.engine.modules.sending.stopSending(line.id);
+    const step = steps[index]?.text.trim();
+    await this.stopLines(({ createdAt, text }) => createdAt >= startedAt && text.trim() === step);
+  }
+
+  /** A line that is on its way would go out again and again until Winlink acknowledges it. */
+  private async stopLines(isOfMail: (message: Message) => boolean): Promise<void> {
+    const lines = (await this.bot.messages()).filter(({ direction }) => direction === 'out').filter(isOfMail);
+    for (const line of lines) {
+      if (canStopDelivery(line)) await this.engine.modules.sending.stopSending(line.id);
+    }
   }
 
   private record(job: WinlinkJob, { address, subject, body }: OutgoingMail): void {

@@ -167,6 +167,12 @@ test('a silent gateway fails the mail in the end, and a restart in the middle do
   const states = async () => (await second.station.app.messagesFor('email:N2CALL')).map(({ state }) => state);
   await second.until(async () => (await states()).every((state) => state === 'failed'));
   expect(job(second.service)).toBeNull();
+  // What is called failed must not reach anybody later.
+  for (let minute = 0; minute < 5; minute++) {
+    await second.station.time.advance(60_000);
+    await wait(50);
+  }
+  expect(commands(second.station)).toEqual([]);
 });
 
 test('the password lies in one file for the owner alone, and one from an earlier version moves there', async () => {

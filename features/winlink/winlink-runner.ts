@@ -71,7 +71,7 @@ class WinlinkRunner {
 
   private start(): void {
     const { engine } = this;
-    engine.detach('winlink.failUnfinished', () => engine.modules.threads.failUnfinishedEmail());
+    engine.detach('winlink.failUnfinished', () => this.jobs.failUnfinished());
     engine.detach('winlink.readPassword', () => this.login.load());
     engine.detach('winlink.readFiled', () => this.filing.load());
     engine.detach('winlink.moveDefault', () => this.moveToDefault());
