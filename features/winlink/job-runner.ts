@@ -1,6 +1,7 @@
 import type { Holdings } from '../../engine/holdings';
 import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
+import { t } from '../../foundation/language';
 import { canStopDelivery } from '../../messaging/delivery-status';
 import type { Published } from '../../seam/service';
 import type { DeliveryState, Message } from '../../storage';
@@ -19,6 +20,7 @@ import {
   type WinlinkJob,
 } from './winlink-job';
 import type { OutgoingMail, WinlinkRun } from './winlink-service';
+import { deriveWinlinkState } from './winlink-state';
 
 /** Sends mail line by line, each when the bot has taken the one before. */
 export class JobRunner {
@@ -72,6 +74,9 @@ export class JobRunner {
     const recipient = mail.address.trim();
     const { subject, body } = mail;
     const now = this.engine.now();
+    // The bot would take all of it for lines of that message, and the mail would fail without a word.
+    const { draft } = deriveWinlinkState(this.messages, now);
+    if (draft) return t('winlink.draft.title', { to: draft.to });
 
     const short = findCommand(service, 'send');
     if (short && subject.trim() === '' && !/[\r\n]/.test(body)) {

@@ -108,6 +108,21 @@ test('a mail that was stopped at the login check is not sent by the login', asyn
   expect(bots.winlink.sent).toEqual([]);
 });
 
+test('a mail does not end as a line of one that was begun before', async () => {
+  const { service, bots, send, until } = await start();
+  await service.savePassword(PASSWORD);
+  const mail = { address: 'N2CALL', subject: 'Trip', body: 'We leave at nine.\n'.repeat(20) };
+  await service.sendMail(mail);
+  await until(() => (job(service)?.index ?? 0) > 2);
+  await service.stopJob();
+  expect(await service.sendMail({ ...mail, body: 'At ten.' })).toBe('A message to N2CALL is open on Winlink');
+  await send('/EX');
+  await until(() => bots.winlink.sent.length === 1);
+  await until(async () => (await service.sendMail({ ...mail, body: 'At ten.' })) === null);
+  await until(() => bots.winlink.sent.length === 2);
+  expect(bots.winlink.sent[1]?.lines).toEqual(['At ten.']);
+});
+
 test('whoever speaks in the name of Winlink does not get to know the password', async () => {
   const { station, service, bots, send } = await start();
   bots.stop();
