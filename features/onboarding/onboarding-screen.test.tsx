@@ -107,6 +107,14 @@ test('a callsign that doesn’t look like one has to be confirmed; a placeholder
   control('heading', 'Where is your station?');
 });
 
+test('Enter goes on from a box that was ticked, and leaves the tick', async () => {
+  open();
+  await goToIdentity();
+  await identify('N1CALL');
+  await act(async () => fireEvent.keyDown(control('checkbox', /^I hold/), { key: 'Enter' }));
+  control('heading', 'Where is your station?');
+});
+
 test('the way back leads from step to step, and on the first one out of the app', async () => {
   open();
   await press('button', 'Get started');

@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { useState } from 'react';
+import { type KeyboardEvent, useState } from 'react';
 import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { backgroundLink } from '../../engine/background/background-link';
@@ -36,11 +36,17 @@ export function OnboardingScreen() {
   const [isPlaceTyped, setPlaceTyped] = useState(false);
   const isLeftOpen = step === 'position' && answers.place === null && !isPlaceTyped;
   const label = actionLabel(step, isLast, backgroundLink.isIgnoringBatteryOptimizations() === true);
+
+  /** Boxes and switches leave Enter to the page. What a step has opened over it is none of its business. */
+  function onKeyDown({ key, repeat, currentTarget, target }: KeyboardEvent<Element>) {
+    if (key === 'Enter' && !repeat && currentTarget.contains(target as Element)) goNext();
+  }
+
   return (
     <View style={[styles.screen, step === 'welcome' && styles.dark, { paddingTop: insets.top }]}>
       {preview && <Text style={styles.preview}>PREVIEW · nothing is saved and nothing is reported</Text>}
       {!preview && <LostSettings />}
-      <View style={[styles.page, !isPhone && styles.centred]}>
+      <View style={[styles.page, !isPhone && styles.centred]} {...({ onKeyDown } as object)}>
         <BackContext value={index > 0 ? stepBack : null}>
           <ScrollView key={step} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
             <Step {...onboarding} onPlaceTyped={setPlaceTyped} />

@@ -186,8 +186,9 @@ class Press {
     onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
       if (event.target !== event.currentTarget) return;
       const peer = peerByArrow(event);
-      const isSpace = event.key === ' ' && event.currentTarget.getAttribute('role') !== 'link';
-      if (!peer && event.key !== 'Enter' && !isSpace) return;
+      const role = event.currentTarget.getAttribute('role') ?? '';
+      const isPress = PRESS_KEYS.get(event.key)?.includes(role) === false;
+      if (!peer && !isPress) return;
       event.preventDefault();
       event.stopPropagation();
       if (peer) return peer.focus();
@@ -249,6 +250,13 @@ function showName(control: HTMLElement): void {
   const isWordless = control.getAttribute('role') === 'button' && !/\p{L}/u.test(control.textContent ?? '');
   if (isWordless) control.title = control.getAttribute('aria-label') ?? '';
 }
+
+/** The keys that press, and the roles that leave them to the page, as a browser's own boxes and links do. */
+const PRESS_KEYS: ReadonlyMap<string, readonly string[]> = new Map([
+  // A second press would undo the first; a radio button stays chosen.
+  ['Enter', ['checkbox', 'switch']],
+  [' ', ['link']],
+]);
 
 const ARROWS = new Map([
   ['ArrowDown', 1],
