@@ -7,6 +7,9 @@ import { RecordServer } from '../../test/record-server';
 
 type DrivenStation = DrivenStations.DrivenStation;
 
+// Each device loads the whole station anew, which takes a busy machine half a minute.
+vi.setConfig({ testTimeout: 180_000 });
+
 let backEnd: FakeCloud;
 const running: DrivenStation[] = [];
 

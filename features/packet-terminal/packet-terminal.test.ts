@@ -3,6 +3,9 @@ import { NO_NOTIFICATIONS } from '../../engine/notifications/api';
 import type { DrivenStation, until as untilOf } from '../../test/driven-station';
 import { DrivenTime } from '../../test/driven-time';
 
+// Each device loads the whole station anew, which takes a busy machine half a minute.
+vi.setConfig({ testTimeout: 180_000 });
+
 const running = new Set<DrivenStation>();
 afterEach(async () => {
   await Promise.all([...running].map((station) => station.stop()));

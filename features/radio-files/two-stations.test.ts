@@ -3,6 +3,9 @@ import type { KissTransport } from '../../links/kiss-transport';
 import type { DrivenStation } from '../../test/driven-station';
 import { DrivenTime, settled } from '../../test/driven-time';
 
+// Each device loads the whole station anew, which takes a busy machine half a minute.
+vi.setConfig({ testTimeout: 180_000 });
+
 const CHANNEL = 'tnc';
 
 test('a window has its station send a file, which arrives although both stations are started again', async () => {
