@@ -49,6 +49,19 @@ export async function openKeying(
   }
 }
 
+/** What has the radio of each open serial port receive. */
+const serialRadios = new Set<() => Promise<void>>();
+
+/** Ctrl-Z halts the host. A serial line that is up would stay so, and its radio transmit for as long. */
+export function receiveWhileHalted(): void {
+  process.once('SIGTSTP', async () => {
+    await Promise.allSettled([...serialRadios].map((receive) => receive()));
+    // With nobody listening any more, the system does what it always does.
+    process.kill(process.pid, 'SIGTSTP');
+    receiveWhileHalted();
+  });
+}
+
 /** The system lowers both lines when the port closes, also when the host was killed. */
 async function keyBySerialLine(
   choice: KeyingChoice & { readonly kind: 'serial' },
@@ -68,8 +81,11 @@ async function keyBySerialLine(
     await closeSerialPort(port);
     throw error;
   }
+  const receive = () => key(false);
+  serialRadios.add(receive);
   // Only a port that is read tells when it is pulled out.
   port.resume().once('close', (error: Error | null) => {
+    serialRadios.delete(receive);
     if (error) lost(new Error(NOT_CONNECTED));
   });
   return { kind: 'serial', key, release: () => answered(closeSerialPort(port)) };

@@ -39,6 +39,7 @@ import { withPlanet } from './map-planet';
 import { withMapRegions } from './map-regions';
 import { renewInMenu } from './menu-entry';
 import { builtPage } from './page';
+import { receiveWhileHalted } from './radio-keying';
 import { holdRelease } from './release-in-use';
 import { CLOSES_WITHIN_MS, sayUnopened, showRunningStation } from './running-station';
 import { soundSystem } from './sound-card';
@@ -76,6 +77,7 @@ export async function runHost(options: HostOptions): Promise<number> {
       console.log('Closing the page leaves it running; Ctrl-C stops it.');
     }
     if (options.open) await host.openPage().catch(sayUnopened);
+    receiveWhileHalted();
     const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'].map((signal) => once(process, signal));
     const stopped = [host.stopAsked, ...signals].map((asked) => asked.then(() => 0));
     const code = await Promise.race([host.replaced.then(() => START_AGAIN), ...stopped]);
