@@ -70,7 +70,9 @@ interface PageMapStart {
 
 type PageMapEvents = Pick<MapViewProps, 'onPress' | 'onLongPress' | 'onGrab' | 'onSettle' | 'onLoad' | 'onLoadFailure'>;
 
-const LONGEST_HIDDEN_MS = 1500;
+/** How long a map stays hidden for the sake of its coasts, and of all the rest. */
+const COASTS_WITHIN_MS = 15_000;
+const REST_WITHIN_MS = 1500;
 
 /** One map on the page. It is told what to show and changes only what differs. */
 export class PageMap {
@@ -373,12 +375,26 @@ function lent<T>(data: FeatureCollection | FeatureChanges): T {
   return data as unknown as T;
 }
 
-/** The sea is drawn first, and would flash up where there is land. What comes over a slow net isn't waited for. */
+/**
+ * The sea is drawn first, and would flash up where there is land. The coasts come with the app, however long a slow
+ * computer takes to draw them; what comes over a slow net isn't waited for.
+ */
 function showWhenDrawn(container: HTMLElement, map: GlMap): void {
   const show = () => {
     Object.assign(container.style, { opacity: '1', transition: 'opacity 150ms' });
   };
   container.style.opacity = '0';
   map.once('load', show);
-  setTimeout(show, LONGEST_HIDDEN_MS);
+  const waited = new Promise<void>((over) => setTimeout(over, REST_WITHIN_MS));
+  const coasts = new Promise<void>((known) => {
+    map.on('sourcedata', ({ sourceId, isSourceLoaded }) => {
+      if (sourceId === GROUND_SOURCE && isSourceLoaded) known();
+    });
+    // A map without them still has its stations.
+    map.on('error', (event: object) => {
+      if ('sourceId' in event && event.sourceId === GROUND_SOURCE) known();
+    });
+    setTimeout(known, COASTS_WITHIN_MS);
+  });
+  void Promise.all([waited, coasts]).then(show);
 }
