@@ -130,10 +130,13 @@ function Import() {
   );
 }
 
-/** Makes a map file of what the map shows. */
+/** Makes a map file of what the map shows, or of the station's surroundings before a map was looked at. */
 function CutCommand() {
   const { type } = useTheme();
-  const command = cutCommand(useSnapshot(shownArea));
+  const { measured, home } = useSnapshot(useStation().location.place);
+  const shown = useSnapshot(shownArea);
+  const own = measured ?? home;
+  const command = cutCommand(shown ?? (own && surroundings(own)));
   return (
     <>
       <Text selectable style={type.dataStrong}>
@@ -142,6 +145,11 @@ function CutCommand() {
       <CopyButton text={command} style={{ alignSelf: 'flex-start' }} />
     </>
   );
+}
+
+/** Some hundred kilometres across. */
+function surroundings({ latitude, longitude }: { latitude: number; longitude: number }): GeoBounds {
+  return { west: longitude - 0.8, south: latitude - 0.5, east: longitude + 0.8, north: latitude + 0.5 };
 }
 
 function cutCommand(area: GeoBounds | null): string {
