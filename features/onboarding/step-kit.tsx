@@ -154,7 +154,16 @@ const useStyles = makeStyles(({ colors, shadowSm }) => ({
   },
   darkFrame: { backgroundColor: DARK_BG },
   eyebrow: { marginBottom: space[3] },
-  title: { flexDirection: 'row', alignItems: 'center', gap: space[3], marginBottom: space[3] },
+  // On a page with wider content it stands where it does on the others.
+  title: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space[3],
+    width: '100%',
+    maxWidth: COLUMN - 2 * space[4],
+    alignSelf: 'center',
+    marginBottom: space[3],
+  },
   titleText: { flexShrink: 1 },
   body: { marginBottom: space[4] },
   primary: {
