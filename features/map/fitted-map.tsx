@@ -3,7 +3,7 @@ import { type StyleProp, View, type ViewStyle } from 'react-native';
 import type { LatLon } from '../../foundation/great-circle';
 import { maplibre } from '../../native/map-view';
 import type { MapOverlay } from '../../native/map-view/api';
-import { viewForPoints } from './fit-view';
+import { type MapFitView, mercatorY, TILE_SIZE, viewForPoints } from './fit-view';
 import { SmallMap, useMiniMapStyles } from './small-map';
 
 interface FittedMapProps {
@@ -29,6 +29,8 @@ interface FittedMapProps {
 }
 
 const MARGIN = 28;
+/** The buttons in the upper right corner, with the room that a mark needs beside them. */
+const BUTTONS = { width: 190, height: 50 };
 
 /** A small map that fits itself to what it shows. */
 export function FittedMap(props: FittedMapProps) {
@@ -37,8 +39,13 @@ export function FittedMap(props: FittedMapProps) {
   const [width, setWidth] = useState(0);
   const [fits, setFits] = useState(0);
   const module = maplibre();
-  const viewOf = (shown: readonly LatLon[]) =>
-    width === 0 ? null : viewForPoints(shown, { width, height, margin: MARGIN, maxZoom });
+  const viewOf = (shown: readonly LatLon[]) => {
+    if (width === 0) return null;
+    const fitted = (margin: number) => viewForPoints(shown, { width, height, margin, maxZoom });
+    const view = fitted(MARGIN);
+    const isHidden = view && shown.some((place) => isBehindButtons(place, view, { width, height }));
+    return isHidden ? fitted(BUTTONS.height) : view;
+  };
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells whether the places have gone elsewhere
   const view = useMemo(() => viewOf(places), [fitKey, width, height, maxZoom, fits]);
   return (
@@ -65,4 +72,15 @@ export function FittedMap(props: FittedMapProps) {
       {legend}
     </View>
   );
+}
+
+function isBehindButtons(
+  { latitude, longitude }: LatLon,
+  { center, zoom }: MapFitView,
+  { width, height }: { readonly width: number; readonly height: number },
+): boolean {
+  const world = TILE_SIZE * 2 ** zoom;
+  const toTheEast = ((longitude - center[0] + 540) % 360) - 180;
+  const down = mercatorY(latitude) - mercatorY(center[1]);
+  return width / 2 - (toTheEast / 360) * world < BUTTONS.width && height / 2 + down * world < BUTTONS.height;
 }
