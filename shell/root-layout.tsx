@@ -18,7 +18,7 @@ import { I18nProvider } from '../foundation/i18n-provider';
 import { MotionSetting } from '../ui/motion-setting';
 import { useShortWindow } from '../ui/screen-hooks';
 import { makeStyles, useTheme } from '../ui/theme';
-import { ThemeProvider } from '../ui/theme-provider';
+import { ThemeProvider, WindowColours } from '../ui/theme-provider';
 import { useAppFonts } from './app-fonts';
 import { CrashBoundary } from './crash-boundary';
 import { HapticsSetting, KeepScreenOn, ScreenRotation } from './display-settings';
@@ -47,6 +47,7 @@ import { useArrived } from './use-arrived';
 export function RootLayout() {
   return (
     <ThemeProvider>
+      <WindowColours />
       <I18nProvider>
         <CrashBoundary area="root">
           <AppShell />

@@ -6,7 +6,7 @@ import { getThemeMode, subscribeThemeMode } from '../foundation/theme-mode';
 import { contrast } from '../native/contrast';
 import { look } from '../native/look';
 import { DialogHost } from './dialog-host';
-import { CLEAR_THEMES, resolveScheme, type Scheme, THEMES, ThemeContext, useThemeOf } from './theme';
+import { CLEAR_THEMES, resolveScheme, type Scheme, THEMES, ThemeContext, useTheme, useThemeOf } from './theme';
 
 /** Gives everything below it one of the themes. It stands outermost, so it listens to the language itself. */
 export function ThemeProvider({ children }: { readonly children?: ReactNode }) {
@@ -16,25 +16,29 @@ export function ThemeProvider({ children }: { readonly children?: ReactNode }) {
   const clear = useSyncExternalStore(contrast.watch, contrast.wantsMore, contrast.wantsMore);
   const theme = (clear ? CLEAR_THEMES : THEMES)[resolveScheme(mode, system)][labelCase(language)];
 
-  useEffect(() => {
-    const { bg, brand500, neutral400, neutral600, dividerSoft } = theme.colors;
-    const window = {
-      scheme: theme.scheme,
-      background: bg,
-      accent: brand500,
-      muted: neutral400,
-      placeholder: neutral600,
-      hover: dividerSoft,
-    };
-    detached('theme.window', look.dressWindow(window));
-  }, [theme]);
-
   return (
     <ThemeContext value={theme}>
       {children}
       <DialogHost />
     </ThemeContext>
   );
+}
+
+/** Colours the window around the screens. Not for a station that runs without one: Android would refuse. */
+export function WindowColours(): null {
+  const { scheme, colors } = useTheme();
+  useEffect(() => {
+    const window = {
+      scheme,
+      background: colors.bg,
+      accent: colors.brand500,
+      muted: colors.neutral400,
+      placeholder: colors.neutral600,
+      hover: colors.dividerSoft,
+    };
+    detached('theme.window', look.dressWindow(window));
+  }, [scheme, colors]);
+  return null;
 }
 
 /** Forces a scheme on a part of the screen: controls over a dark map stay dark while the app is light. */
