@@ -12,7 +12,6 @@ export const contrast: Contrast = {
   wantsMore: () => more,
   watch(onChange) {
     const keep = (answer: boolean) => {
-      if (answer === more) return;
       more = answer;
       onChange();
     };
