@@ -2,7 +2,7 @@ import { promisify } from 'node:util';
 import { gunzip, gzip } from 'node:zlib';
 import { bytesToHeader, Compression, type Header, zxyToTileId } from 'pmtiles';
 import { parsePmtilesHeader } from '../native/map-regions/region-file';
-import { fetchPolitely, NewerMap } from './map-provider';
+import { fetchPolitely, LARGEST_BYTES, NewerMap } from './map-provider';
 
 /** Holds the header and the first directory of every map file. */
 const BEGINNING_BYTES = 16_384;
@@ -11,7 +11,11 @@ const MOST_DIRECTORIES = 32;
 /** From the first directory it is a step or two to the one that knows a tile. */
 const DEEPEST_DIRECTORY = 3;
 
-const [pack, unpack] = [promisify(gzip), promisify(gunzip)];
+const pack = promisify(gzip);
+const gunzipped = promisify(gunzip);
+
+/** A few kilobytes may unpack to gigabytes. */
+const unpack = (bytes: Uint8Array) => gunzipped(bytes, { maxOutputLength: LARGEST_BYTES });
 
 export type TilePlace = readonly [z: number, x: number, y: number];
 
@@ -43,7 +47,7 @@ export class DistantMap {
     return (await fetchPolitely(this.url, rangeOf(0, 7))).bytes;
   }
 
-  /** A packed tile, empty where there is nothing to draw; null where the file has none of that size. */
+  /** A packed tile, empty where there is nothing to draw; null where the file has none of that size, or a damaged one. */
   async tile([z, x, y]: TilePlace): Promise<Uint8Array | null> {
     const { maxZoom, rootDirectoryOffset, rootDirectoryLength, leafDirectoryOffset, tileDataOffset } = this.header;
     if (z > maxZoom) return null;
@@ -59,8 +63,13 @@ export class DistantMap {
     throw new Error('its directories have no end');
   }
 
-  private async packed(tile: Uint8Array): Promise<Uint8Array> {
-    return this.header.tileCompression === Compression.Gzip ? tile : pack(tile);
+  /** It is kept for weeks, so nothing that windows can't unpack may pass. */
+  private async packed(tile: Uint8Array): Promise<Uint8Array | null> {
+    if (this.header.tileCompression !== Compression.Gzip) return pack(tile);
+    return unpack(tile).then(
+      () => tile,
+      () => null,
+    );
   }
 
   /** Tiles that lie together are in the same one: it is read once for them, and again where that failed. */

@@ -132,3 +132,11 @@ test.each<[string, typeof sendMap]>([
   vi.spyOn(performance, 'now').mockReturnValue(halfAMinuteOn);
   expect([await read(0), await read(2)]).toEqual(['old 0', 'service /3/2/0?key=1']);
 });
+
+test('a tile that unpacks to more than any map holds stays out, and its neighbours come', async () => {
+  const tiles = [Buffer.alloc(20_000_000), Buffer.from('street')].map((bytes, x) => ({ z: 3, x, y: 0, bytes }));
+  BUILDS[2] = mapFile(tiles);
+  build = 2;
+  const read = await startHost();
+  expect([await read(0), await read(1)]).toEqual([null, 'street']);
+});

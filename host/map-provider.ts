@@ -6,8 +6,8 @@ import { version } from '../package.json';
 /** So long a provider may send nothing. */
 const SILENCE_MS = 8000;
 const PAUSE_AFTER_ERROR_MS = 30_000;
-/** No directory and no tile comes near it. */
-const LARGEST_BYTES = 16 * 1024 * 1024;
+/** No directory and no tile comes near it, packed or not. */
+export const LARGEST_BYTES = 16 * 1024 * 1024;
 
 /** Somebody who gives away maps, and is left alone for a while when that fails. */
 export class MapProvider<Opened> {
