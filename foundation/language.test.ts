@@ -27,6 +27,7 @@ test.each<[string, CatalogEntry, Record<string, string | number> | undefined, st
   ['en', parts, undefined, '{count} parts'],
   ['en', 'Message {peer} from {who}', { who: 'DL1ABC' }, 'Message {peer} from DL1ABC'],
   ['en', '“{text}” to {peer}', { text: '$& {peer} $1', peer: 'K1$$' }, '“$& {peer} $1” to K1$$'],
+  ['en', 'Nothing heard about {name}.', { name: 'Q1\u202eabc' }, 'Nothing heard about Q1abc.'],
 ])('%s: %j with %j', (language, entry, params, text) => {
   expect(formatMessage(entry, language, params)).toBe(text);
 });

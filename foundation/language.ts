@@ -3,6 +3,7 @@ import { catalogs } from '../i18n/catalogs';
 import { en } from '../i18n/en';
 import { localeFacts } from '../native/locale';
 import { noteApp } from './app-log';
+import { TURNS_TEXT } from './plain-file-name';
 import { Published } from './published';
 
 export type { LanguageCode };
@@ -58,8 +59,10 @@ export function serviceText(language: LanguageCode, english: string): string {
 export function formatMessage(entry: CatalogEntry, language: string, params?: MessageParams): string {
   const text = typeof entry === 'string' ? entry : entry[formFor(language, params?.count)];
   if (!params) return text;
-  // One pass and a function: what came over the air may hold "$&" or "{peer}" and has to come out as it was sent.
-  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) => String(params[name] ?? placeholder));
+  // One pass and a function: what came over the air may hold "$&" or "{peer}" and has to come out as it was sent. But a
+  // mark that turns the reading direction would turn the rest of our sentence.
+  const shown = (placeholder: string, name: string) => String(params[name] ?? placeholder).replace(TURNS_TEXT, '');
+  return text.replace(/\{(\w+)\}/g, shown);
 }
 
 export function pluralForm(language: string, n: number): 'one' | 'other' {
