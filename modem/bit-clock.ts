@@ -1,5 +1,8 @@
 /** So much of the clock's idea of the edges comes from the last change of tone. */
 const LESSON = 1 / 36;
+/** So much each change of tone teaches about the sender's pace, and so much of that is forgotten until the next one. */
+const PACE_LESSON = 0.002;
+const PACE_FORGOTTEN = 0.001;
 /** The agreement from which on there is a signal, which noise reaches once in some minutes, and that below which it is gone. */
 const LOCKED_ABOVE = 0.38;
 const LOST_BELOW = 0.3;
@@ -13,6 +16,11 @@ export class BitClock {
   /** From 0 at one edge to 1 at the next. */
   private phase = 0;
   private before = 0;
+  /**
+   * How much faster than it should the sender goes. A tracker without a crystal may be a hundredth off, and the phase
+   * alone would always lag behind it.
+   */
+  private pace = 0;
   /**
    * How well the changes agree about the place of the edges, from 0 to 1. In noise each says something else, so that the
    * clock soon follows a signal that begins; the longer they agree, the less a single one moves it.
@@ -29,7 +37,7 @@ export class BitClock {
    * them, which may lie between two, and the level there.
    */
   push(levels: Float32Array, tell: (at: number, level: number) => void): void {
-    const { bitsPerSample } = this;
+    const bitsPerSample = this.bitsPerSample * (1 + this.pace);
     for (let i = 0; i < levels.length; i++) {
       const level = levels[i]!;
       const { before } = this;
@@ -55,6 +63,7 @@ export class BitClock {
     this.agreement = Math.hypot(along, aside);
     if (this.agreement > LOCKED_ABOVE) this.isLocked = true;
     else if (this.agreement < LOST_BELOW) this.isLocked = false;
+    this.pace -= PACE_LESSON * aside + PACE_FORGOTTEN * this.pace;
     const moved = this.phase - Math.atan2(aside, along) / (2 * Math.PI);
     this.phase = moved < 0 ? moved + 1 : moved >= 1 ? moved - 1 : isMiddle ? Math.max(0.5, moved) : moved;
   }

@@ -46,6 +46,7 @@ describe('packets are read', () => {
     ['hardly louder than nothing', { gain: 0.005 }],
     ['so loud that the tones are cut off', { gain: 20 }],
     ['with a clock that runs fast', { drift: 100 }],
+    ['from a tracker without a crystal', { drift: 10_000, signalToNoise: 15 }],
     ['with a clock that runs slow', { drift: -100 }],
     ['with the upper tone weakened', { twist: -6, signalToNoise: 8 }],
     ['with the lower tone weakened', { twist: 6, signalToNoise: 8 }],
