@@ -27,7 +27,7 @@ test('a radius of one’s own may begin like one of the usual ones, and can be e
 test('another point can be applied while it is still being typed', async () => {
   const station = openFilter('b/N1CALL* r/48.5000/11.2500/150');
   type('AROUND A POINT', '47.5, 10.25');
-  await press('button', 'APPLY');
+  await press('APPLY');
   expect(station.config().channels[0]!.isFilter).toBe('b/N1CALL* r/47.5000/10.2500/150');
   screen.getByDisplayValue('47.5, 10.25');
 });
