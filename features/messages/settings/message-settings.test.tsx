@@ -105,10 +105,14 @@ test('what the station listens for, files and answers is what was just chosen', 
   expect(room.map(({ text }) => text)).toEqual(['in the room']);
 
   open(<StationQueriesScreen />);
+  // The acknowledgement goes first.
+  const told = (count: number) => act(() => until(() => station.app.stationQueries.length === count));
   await hear('Q0OWN    :?APRST{2');
+  await told(1);
   await press('Answer other queries', 'switch');
   await pass(600_000);
   await hear('Q0OWN    :?APRST{3');
+  await told(2);
   const outcomes = screen.getAllByText(/^(Not answered|Answered)/).map(({ textContent }) => textContent);
   expect(outcomes).toEqual(['Not answered: answering is off', 'Answered']);
 });
