@@ -83,6 +83,18 @@ test('who sends something else is told when the channel stops', async () => {
   await expect(sent).rejects.toThrow('The audio channel has stopped.');
 });
 
+test('what would wait for minutes behind a picture is refused, until that is ended', async () => {
+  const { tnc, log } = tncWith(untilAborted);
+  const stopping = new AbortController();
+  const sent = tnc.sendSound([], 120, stopping.signal);
+  await vi.waitFor(() => expect(log).toEqual(['on', 'sound']));
+  expect(() => tnc.write(PACKET)).toThrow('longer than a packet can wait');
+  stopping.abort();
+  tnc.write(PACKET);
+  await expect(sent).rejects.toThrow();
+  await vi.waitFor(() => expect(log).toEqual(['on', 'sound', 'off', 'on', 'sound']));
+});
+
 test('a radio that does not hear that it is let go takes the channel with it', async () => {
   const { tnc, onFailure } = tncWith(
     async () => {},

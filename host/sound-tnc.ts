@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { KissCommand, KissDeframer, kissEncode } from '../core';
+import { uptime } from '../foundation/uptime';
 import { fx25Bits } from '../modem/fx25';
 import { bitsOf, FLAG, frameBits } from '../modem/hdlc';
 import { modulate } from '../modem/modulator';
@@ -19,6 +20,20 @@ export const LONGEST_KEYING_MS = LONGEST_BURST_MS + PLAYING_TAKES_MS;
 const KEY_AGAIN_MS = LONGEST_KEYING_MS / 3;
 /** After that a packet is old news. */
 const LONGEST_WAIT_MS = 60_000;
+
+interface WaitingPacket {
+  readonly frame: Uint8Array;
+  /** For how long others had the channel. */
+  readonly waitedMs: number;
+}
+
+/** A picture or Morse code on its way out. */
+interface SoundOnAir {
+  readonly sent: Promise<void>;
+  /** By the uptime. */
+  readonly endsAt: number;
+  readonly ending: AbortSignal;
+}
 
 export interface SoundTncOptions {
   readonly mode: ModemMode;
@@ -47,9 +62,9 @@ export class SoundTnc {
   private readonly options: SoundTncOptions;
   private readonly deframer = new KissDeframer();
   private readonly stopping = new AbortController();
-  private queue: readonly Uint8Array[] = [];
+  private queue: readonly WaitingPacket[] = [];
   private sending: Promise<void> | null = null;
-  private sendingSound: Promise<void> | null = null;
+  private sound: SoundOnAir | null = null;
 
   // As KISS has them: times in steps of 10 ms, and 255 for always.
   private txDelay = 50;
@@ -78,7 +93,7 @@ export class SoundTnc {
   write(bytes: Uint8Array): void {
     for (const { port, command, data } of this.deframer.push(bytes)) {
       if (port !== 0) continue;
-      if (command === KissCommand.DataFrame) this.queue = [...this.queue, data];
+      if (command === KissCommand.DataFrame) this.queue = [...this.queue, this.waiting(data)];
       else if (data.length > 0) this.setParameter(command, data[0]!);
     }
     if (this.queue.length === 0 || this.sending || this.stopping.signal.aborted) return;
@@ -91,18 +106,22 @@ export class SoundTnc {
       });
   }
 
-  /** Sends something else over the same radio, such as Morse code or a picture. Packets wait until it is over. */
+  /**
+   * Sends something else over the same radio, such as Morse code or a picture. Packets wait for its end, and are refused
+   * while that is too far away.
+   */
   async sendSound(sound: SoundPieces, seconds: number, signal: AbortSignal): Promise<void> {
-    if (this.sendingSound) throw new Error('The audio channel is sending something else.');
+    if (this.sound) throw new Error('The audio channel is sending something else.');
     const ending = AbortSignal.any([signal, this.stopping.signal]);
-    this.sendingSound = this.transmitSound(sound, seconds, ending);
+    const sent = this.transmitSound(sound, seconds, ending);
+    this.sound = { sent, endsAt: uptime() + seconds * 1000, ending };
     try {
-      await this.sendingSound;
+      await sent;
     } catch (error) {
       ending.throwIfAborted();
       throw error;
     } finally {
-      this.sendingSound = null;
+      this.sound = null;
     }
   }
 
@@ -110,10 +129,19 @@ export class SoundTnc {
   async stop(): Promise<void> {
     this.stopping.abort(new Error('The audio channel has stopped.'));
     await this.sending;
-    await this.sendingSound?.catch(() => {
+    await this.sound?.sent.catch(() => {
       // Whoever sends it is told.
     });
     await this.options.keying.release();
+  }
+
+  /** Fails where the packet would be old news by its turn, so that nobody takes it for sent. */
+  private waiting(frame: Uint8Array): WaitingPacket {
+    const { sound } = this;
+    if (sound && !sound.ending.aborted && sound.endsAt - uptime() > LONGEST_WAIT_MS) {
+      throw new Error('A picture or Morse code is on the air for longer than a packet can wait.');
+    }
+    return { frame, waitedMs: 0 };
   }
 
   private setParameter(command: number, value: number): void {
@@ -127,11 +155,7 @@ export class SoundTnc {
   private async sendQueue(): Promise<void> {
     while (this.queue.length > 0) {
       await this.options.ready();
-      if (!(await this.waitForTurn())) {
-        this.options.note(`The channel was busy for a minute. Packets not transmitted: ${this.queue.length}.`);
-        this.queue = [];
-        return;
-      }
+      if (!(await this.waitForTurn())) return;
       const { bits, count } = this.nextBurst();
       this.queue = this.queue.slice(Math.max(1, count));
       if (count > 0) await this.transmitPackets(bits);
@@ -139,15 +163,26 @@ export class SoundTnc {
     }
   }
 
-  /** Stations that wait for the same one to end would all begin at once, so each lets chance decide, slot by slot. */
+  /**
+   * Stations that wait for the same one to end would all begin at once, so each lets chance decide, slot by slot. False
+   * when nothing is left to send.
+   */
   private async waitForTurn(): Promise<boolean> {
     const slotMs = Math.max(1, this.slotTime) * 10;
-    for (let waited = 0; waited < LONGEST_WAIT_MS; waited += slotMs) {
-      if (this.isFullDuplex && !this.sendingSound) return true;
-      if (!this.sendingSound && !this.receiver.hearsSignal && Math.random() * 256 <= this.persistence) return true;
+    while (this.queue.length > 0) {
+      if (this.isFullDuplex && !this.sound) return true;
+      if (!this.sound && !this.receiver.hearsSignal && Math.random() * 256 <= this.persistence) return true;
       await sleep(slotMs, null, { signal: this.stopping.signal });
+      if (!this.sound) this.dropOldNews(slotMs);
     }
     return false;
+  }
+
+  private dropOldNews(slotMs: number): void {
+    const waiting = this.queue.map(({ frame, waitedMs }) => ({ frame, waitedMs: waitedMs + slotMs }));
+    this.queue = waiting.filter(({ waitedMs }) => waitedMs < LONGEST_WAIT_MS);
+    const dropped = waiting.length - this.queue.length;
+    if (dropped > 0) this.options.note(`The channel was busy for a minute. Packets not transmitted: ${dropped}.`);
   }
 
   /** As many of the waiting frames as one transmission holds. */
@@ -158,7 +193,7 @@ export class SoundTnc {
     const tail = bitsOf([FLAG, ...flags(this.txTail)]);
     const room = (LONGEST_BURST_MS * baud) / 1000 - tail.length;
     let count = 0;
-    for (const frame of this.queue) {
+    for (const { frame } of this.queue) {
       const more = fx25Bits(frame, this.options.fx25CheckBytes) ?? frameBits(frame);
       if (bits.length + more.length > room) break;
       for (const bit of more) bits.push(bit);
