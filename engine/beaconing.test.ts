@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { AppConfig } from '../config/app-config';
 import type { BeaconStatus } from '../features/beacon/beacon-status';
 import { type DrivenStation, startDrivenStation } from '../test/driven-station';
-import { noBeacons } from '../test/no-features';
+import { NO_FEATURES, noBeacons } from '../test/no-features';
 
 let station: DrivenStation;
 afterEach(() => station.stop());
@@ -15,6 +15,8 @@ class FakeBeacons {
   allClearFails = false;
   duringAllClear = async (): Promise<unknown> => null;
   readonly calls: string[] = [];
+  /** How often pictures and Morse code were ended. */
+  silences = 0;
 
   async start(config: Partial<AppConfig> = {}): Promise<void> {
     station = await startDrivenStation({
@@ -39,6 +41,7 @@ class FakeBeacons {
           },
           clearEmergency: () => void this.calls.push('clear'),
         }),
+        listening: { ...NO_FEATURES.listening, giveWayToEmergency: () => void this.silences++ },
       },
     });
   }
@@ -60,6 +63,8 @@ test('an emergency goes out over beaconing that is switched off, and ends with t
   await station.app.deactivateEmergency();
   expect(station.app.config.emergencyActive).toBe(false);
   expect(beacons.calls.slice(3)).toEqual(['all clear', 'clear', 'stop']);
+  // For the call for help, and for each attempt to take it back.
+  expect(beacons.silences).toBe(3);
 });
 
 test('standing down leaves an emergency alone that began meanwhile', async () => {

@@ -108,6 +108,7 @@ const NOT_LISTENING: AudioListening = {
   cwListening: () => false,
   sstvSending: () => false,
   cwSending: () => false,
+  giveWayToEmergency: nothing,
 };
 
 const NO_UPDATES: UpdatesFeature = {

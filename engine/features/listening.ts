@@ -5,4 +5,6 @@ export interface AudioListening {
   /** A picture is on the air. */
   sstvSending(): boolean;
   cwSending(): boolean;
+  /** Ends both: a call for help, or its end, would wait behind them for minutes. */
+  giveWayToEmergency(): void;
 }

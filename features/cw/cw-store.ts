@@ -130,11 +130,11 @@ export class CwStore {
   }
 
   /** How it ended tells the modem. */
-  stopSendingCwText(): void {
+  stopSendingCwText(why = 'by the operator'): void {
     const { sending } = this.state.get();
     if (!sending) return;
     this.stoppedId = sending.id;
-    noteApp('cw', 'sending stopped by the operator');
+    noteApp('cw', `sending stopped ${why}`);
     this.deps.modem.stopSendingCw();
   }
 

@@ -19,6 +19,10 @@ export function cwState(): CwState {
   return store.state.get();
 }
 
+export function endMorse(why: string): void {
+  store.stopSendingCwText(why);
+}
+
 /** The services for the windows of a station. */
 export function cwServices(engine: Holdings): (gone: AbortSignal) => CwService {
   const endFollowing = onFeatureFlagsChange(() => {

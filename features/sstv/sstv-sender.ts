@@ -68,9 +68,9 @@ export class SstvSender {
   }
 
   /** How it ended tells the transmission. */
-  stopSending(): void {
+  stopSending(why = 'by the operator'): void {
     if (!this.transmission.get().sending) return;
-    noteApp('sstv', 'sending stopped by the operator');
+    noteApp('sstv', `sending stopped ${why}`);
     this.modem.stopSendingSstv();
   }
 

@@ -35,6 +35,10 @@ export function isSstvSending(): boolean {
   return sender.transmission.get().sending !== null;
 }
 
+export function endPicture(why: string): void {
+  sender.stopSending(why);
+}
+
 /** The services for the windows of a station. */
 export function sstvServices(engine: Holdings): (gone: AbortSignal) => SstvService {
   const endFollowing = onFeatureFlagsChange(() => {
