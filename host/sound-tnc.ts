@@ -93,7 +93,7 @@ export class SoundTnc {
   write(bytes: Uint8Array): void {
     for (const { port, command, data } of this.deframer.push(bytes)) {
       if (port !== 0) continue;
-      if (command === KissCommand.DataFrame) this.queue = [...this.queue, this.waiting(data)];
+      if (command === KissCommand.DataFrame) this.enqueue(data);
       else if (data.length > 0) this.setParameter(command, data[0]!);
     }
     if (this.queue.length === 0 || this.sending || this.stopping.signal.aborted) return;
@@ -136,12 +136,14 @@ export class SoundTnc {
   }
 
   /** Fails where the packet would be old news by its turn, so that nobody takes it for sent. */
-  private waiting(frame: Uint8Array): WaitingPacket {
+  private enqueue(frame: Uint8Array): void {
     const { sound } = this;
     if (sound && !sound.ending.aborted && sound.endsAt - uptime() > LONGEST_WAIT_MS) {
       throw new Error('A picture or Morse code is on the air for longer than a packet can wait.');
     }
-    return { frame, waitedMs: 0 };
+    // Another copy would go out right behind the one that still waits.
+    if (this.queue.some((waiting) => Buffer.compare(waiting.frame, frame) === 0)) return;
+    this.queue = [...this.queue, { frame, waitedMs: 0 }];
   }
 
   private setParameter(command: number, value: number): void {
