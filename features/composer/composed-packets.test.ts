@@ -121,3 +121,16 @@ test('a repeat without a link says so, and goes out as soon as there is one', as
   await time.advance(5 * MINUTE);
   await until(() => station.app.packetRepeats.get('packet-1')?.error === null);
 });
+
+test('during an emergency no repeat says that the station stands where it always does, and all is well', async () => {
+  const home = saved({ payload: '!4812.00N/01622.00E-At home', sendVia: [RADIO_CHANNEL] });
+  const savedPackets = [home, saved({ id: 'packet-2', sendVia: [RADIO_CHANNEL] })];
+  const { time, radio, app } = await startConnectedStation({ config: { savedPackets, emergencyActive: true } });
+  await time.advance(15_000);
+  await until(() => radio.packets.length > 0);
+  expect(radio.packets).toEqual([expect.stringContaining('>Net at eight')]);
+  await app.updateConfig({ emergencyActive: false });
+  await time.advance(15_000);
+  await until(() => radio.packets.length > 1);
+  expect(radio.packets[1]).toContain('At home');
+});

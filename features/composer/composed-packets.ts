@@ -1,5 +1,5 @@
 import type { AppConfig } from '../../config/app-config';
-import { frameBlocksInternet } from '../../core';
+import { callsignEquals, type Frame, frameBlocksInternet, parseCallsign, parsePacket } from '../../core';
 import { isRecord } from '../../foundation/json';
 import { t } from '../../foundation/language';
 import { ageOf } from '../../foundation/stored-time';
@@ -77,6 +77,10 @@ export class ComposedPackets {
     if (frame === null) return { kind: 'invalid', issues };
     const heldReason = hub.transmitHeld ?? transmitRefusal(station, frame);
     if (heldReason !== null) return { kind: 'not-sent', reason: heldReason };
+    if (!manual && station.emergencyActive && tellsWhereStationIs(frame, station)) {
+      // Everybody shows a station as its newest report has it, so an ordinary one would take the call for help back.
+      return { kind: 'not-sent', reason: t('emergency.active') };
+    }
 
     const at = timing.now();
     const sentAt = timing.uptime();
@@ -169,6 +173,12 @@ export class ComposedPackets {
     if (isKeptOffInternet) return t('composer.notSent.offInternet');
     return t(channels.length > 0 ? 'composer.notSent.channelsDown' : 'composer.notSent.nothingConnected');
   }
+}
+
+function tellsWhereStationIs(frame: Frame, { callsign }: AppConfig): boolean {
+  const station = parseCallsign(callsign);
+  const { position, name } = parsePacket(frame, 0);
+  return position !== undefined && name === undefined && station !== null && callsignEquals(frame.source, station);
 }
 
 /** The time of day is kept through a restart, the uptime gives the pace. */
