@@ -19,15 +19,16 @@ interface SoundChannel {
 
 /** The audio channels on the air by the ids of their modems, for whatever else is sent through their radios. */
 export class SoundChannels extends Map<number, SoundChannel> {
-  private sentWithoutChannel = 0;
+  /** The sound cards that send something without a channel. */
+  private readonly playing = new Set<DesktopAudioDevice>();
 
   get isTransmitting(): boolean {
-    return this.sentWithoutChannel > 0 || [...this.values()].some(({ tnc }) => tnc.isTransmitting);
+    return this.playing.size > 0 || [...this.values()].some(({ tnc }) => tnc.isTransmitting);
   }
 
   /** Whether a radio would hear what is played there, and on VOX transmit it. */
   leadsToRadio(device: DesktopAudioDevice): boolean {
-    return [...this.values()].some(({ output }) => output.id === device.id || areOnOneCard(output, device));
+    return [...this.values()].some(({ output }) => isOnCardOf(output, device));
   }
 
   /** While the station itself transmits its radio hears nothing, though many cables lead the sound back. */
@@ -47,11 +48,18 @@ export class SoundChannels extends Map<number, SoundChannel> {
   }
 
   private async playOn(output: DesktopAudioDevice, sound: SoundPieces, signal: AbortSignal): Promise<void> {
-    this.sentWithoutChannel++;
+    // Most systems would mix them, and nobody could read either.
+    const isTaken = [...this.playing].some((other) => isOnCardOf(other, output));
+    if (isTaken) throw new Error('The sound device is sending something else.');
+    this.playing.add(output);
     try {
       await play(output, sound, signal);
     } finally {
-      this.sentWithoutChannel--;
+      this.playing.delete(output);
     }
   }
+}
+
+function isOnCardOf(one: DesktopAudioDevice, other: DesktopAudioDevice): boolean {
+  return one.id === other.id || areOnOneCard(one, other);
 }

@@ -5,6 +5,7 @@ import { createDesktopAudioModemStream } from '../../links/desktop-modem';
 import { KissTransport } from '../../links/kiss-transport';
 import { FakeSoundCards } from '../../test/fake-sound-cards';
 import { HAS_SOCAT } from '../../test/serial-cable';
+import { Arguments } from '../command';
 import { CommandTable } from '../command-table';
 import { SoundChannels } from '../sound-channels';
 import { cwCommands } from './cw';
@@ -12,13 +13,13 @@ import { modemCommands } from './modem';
 
 const cards = new FakeSoundCards('Hill', 'Valley');
 /** Two computers. The station's modules are those of whoever has its turn. */
-const hill = hostWithSound();
+const hillChannels = new SoundChannels();
+const hill = hostWithSound(hillChannels);
 const valley = hostWithSound();
 let bridge: typeof import('../../links/cw');
 
-function hostWithSound(): CommandTable {
+function hostWithSound(channels = new SoundChannels()): CommandTable {
   const host = new CommandTable();
-  const channels = new SoundChannels();
   host.add(modemCommands(host.emit, cards.folder, channels));
   host.add(cwCommands(host.emit, channels));
   return host;
@@ -101,6 +102,9 @@ test.skipIf(!HAS_SOCAT)('a text is stopped, and one that can’t be sent says wh
   const text = SENDING.text.repeat(100);
   expect(await bridge.sendCw({ ...SENDING, text, wpm: 5 })).toBe('sound-card');
   await expect(bridge.sendCw(SENDING)).rejects.toThrow('Another text is being sent');
+  const { id, name } = cardOf('Hill');
+  const picture = await hillChannels.wayOut(new Arguments({ channel: null }), id, name);
+  await expect(picture.send([], 1, new AbortController().signal)).rejects.toThrow('sending something else');
   bridge.stopSendingCw();
   await vi.waitFor(() => expect(finished).toHaveBeenCalledOnce());
   expect(finished.mock.calls[0]).toMatchObject([{ result: 'stopped', length: text.length }]);
