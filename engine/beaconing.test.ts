@@ -116,6 +116,19 @@ test('a station beacons again when a restored backup says so', async () => {
   expect(beacons.calls).toEqual(['start', 'stop', 'start']);
 });
 
+test('a restored backup neither ends an emergency nor begins one', async () => {
+  const beacons = new FakeBeacons();
+  await beacons.start();
+  const calm = await station.app.exportBackup();
+  await station.app.activateEmergency('broken leg');
+  const inNeed = await station.app.exportBackup();
+  await station.app.applyBackup(calm, { mode: 'restore' });
+  expect(station.app.config).toMatchObject({ emergencyActive: true, emergencyText: 'broken leg' });
+  await station.app.deactivateEmergency();
+  await station.app.applyBackup(inNeed, { mode: 'restore', includeDevice: true });
+  expect(station.app.config.emergencyActive).toBe(false);
+});
+
 test('without a callsign of one’s own there is no emergency', async () => {
   const beacons = new FakeBeacons();
   await beacons.start({ callsign: 'N0CALL-7' });
