@@ -269,6 +269,10 @@ export interface SendingModule extends EngineModule, SendingOperations {
 export interface RelaysModule extends EngineModule, RelayOperations {
   /** Sends what the other devices have handed over. */
   pass(): Promise<void>;
+  /** Notes under which id a device has sent what another one had handed over. */
+  noteSent(request: string, sentAs: string): void;
+  /** Whether the user wrote a message on this device, whichever one has sent it. */
+  isWrittenHere(message: Message): boolean;
   /** Acknowledges on the air what another device has received from the back-end. */
   acknowledgeForOthers(): Promise<void>;
   readonly held: readonly { readonly id: string; readonly reason: string }[];

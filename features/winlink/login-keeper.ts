@@ -96,7 +96,7 @@ export class LoginKeeper {
     this.settleTyped(login);
     if (this.isSending) return;
     this.answer(login, messages);
-    if (!this.isSending) this.sendHeldBack(login);
+    if (!this.isSending) this.sendHeldBack(login, messages);
   }
 
   private settleTyped(login: WinlinkLogin): void {
@@ -151,10 +151,13 @@ export class LoginKeeper {
     await this.engine.modules.sending.send(address, rendered.text, { requestAck: commandRequestsAck(command!) });
   }
 
-  private sendHeldBack(login: WinlinkLogin): void {
+  private sendHeldBack(login: WinlinkLogin, messages: readonly Message[]): void {
     if (login.kind !== 'in' || !login.resend || isRunning(this.run.get().job)) return;
     const { at, resend } = login;
     if (at === this.resentFor || !isSentAgain(resend, at, this.run.get().idleSince) || !this.maySend()) return;
+    // The user's other devices follow the same conversation, and one of them may be sending a mail in it.
+    const { relays } = this.engine.modules;
+    if (!messages.some((sent) => sent.createdAt === resend.at && relays.isWrittenHere(sent))) return;
     this.resentFor = at;
     this.send('winlink.resend', (address) => this.engine.modules.sending.send(address, resend.text));
   }
