@@ -84,19 +84,22 @@ test('the device that is on the air sends what the others wrote, each message by
   expect(lease.current).toEqual(HERE);
 });
 
-test('a message that its writer deletes while those before it go out stays unsent', async () => {
-  await startWithLease();
-  await writeRelay('here', 'Q1ABC', 'first');
-  const second = await writeRelay('here', 'Q2ABC', 'second');
-  const { messaging, modules } = station.engine.holdings;
-  const send = vi.spyOn(messaging!, 'send').mockImplementation(async () => {
-    await station.app.deleteMessage(second);
-    return { groupId: 'first', messageIds: ['first'], queued: [] };
-  });
-  await modules.relays.pass();
-  // The station makes passes of its own as well.
-  expect(new Set(send.mock.calls.map(([to]) => to))).toEqual(new Set(['Q1ABC']));
-});
+test.each(['deleteMessage', 'stopSending'] as const)(
+  '%s keeps a message unsent while those before it go out',
+  async (end) => {
+    await startWithLease();
+    await writeRelay('here', 'Q1ABC', 'first');
+    const second = await writeRelay('here', 'Q2ABC', 'second');
+    const { messaging, modules } = station.engine.holdings;
+    const send = vi.spyOn(messaging!, 'send').mockImplementation(async () => {
+      await station.app[end](second);
+      return { groupId: 'first', messageIds: ['first'], queued: [] };
+    });
+    await modules.relays.pass();
+    // The station makes passes of its own as well.
+    expect(new Set(send.mock.calls.map(([to]) => to))).toEqual(new Set(['Q1ABC']));
+  },
+);
 
 test('it acknowledges what another device has received since it holds the station, once', async () => {
   const lease = await startWithLease();
