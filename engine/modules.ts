@@ -252,6 +252,8 @@ export interface HeardFromPeer {
 export interface SendingModule extends EngineModule, SendingOperations {
   /** The service of this thread was asked something and may still answer. */
   expectsReply(threadId: string): boolean;
+  /** Leaves to the device on the air what was written before that one was known, and has no way out of this one. */
+  leaveWaiting(): Promise<void>;
   /** A station was heard that a failed message waits for. */
   resumeWatch(messageId: string, heard: HeardFromPeer): Promise<void>;
   /** Nothing more goes out under a callsign that is no longer the operator's. */

@@ -161,6 +161,25 @@ test('a message that only the device on the air can carry is left to it', async 
   expect(await origins('direct:Q1ABC')).toEqual([null, 'relay', 'relay', 'relay', 'relay']);
 });
 
+test('what was written before another device was known to be on the air is left to it', async () => {
+  const station = await startConnectedStation({ config: { channels: [] } });
+  const { holdings } = station.engine;
+  for (const text of ['just started', 'by hand']) await station.app.send('Q1ABC', text);
+  const [first, second] = await station.app.messagesFor('direct:Q1ABC');
+  await station.app.stopSending(second!.id);
+  holdings.lease = { current: { kind: 'elsewhere' } } as StationLease;
+  const { sending } = holdings.modules;
+  await Promise.all([sending.leaveWaiting(), sending.leaveWaiting()]);
+  const waiting = async () => (await station.app.messagesFor('direct:Q1ABC')).map(({ text, origin }) => [text, origin]);
+  expect(await waiting()).toEqual([
+    ['by hand', null],
+    ['just started', 'relay'],
+  ]);
+  await station.app.retry(second!.id);
+  expect((await waiting()).map(([, origin]) => origin)).toEqual(['relay', 'relay']);
+  expect(holdings.tracker.get(first!.id)).toBeUndefined();
+});
+
 test('a reply typed into a notification goes out like one from the conversation, or says why not', async () => {
   let act: (action: ConversationAction) => void = () => {};
   const notifications = {
