@@ -133,6 +133,17 @@ test('a device that signs out is no longer held back by the others of the accoun
   await until(() => lease?.current.kind === 'free');
 });
 
+test('an emergency on a device without a link leaves the station to the one that can send for it', async () => {
+  await start({ channels: [] });
+  await until(() => logged('sync').includes('live line: open'));
+  await createLeaseApi(backEnd.newInstall()).post('Q0OWN', 'take');
+  await until(() => station.app.lease.kind === 'elsewhere');
+  expect(await station.app.activateEmergency('help')).not.toBeNull();
+  await station.app.refreshLease();
+  await station.app.send('Q1ABC', 'I need help');
+  expect(await station.app.messagesFor('direct:Q1ABC')).toMatchObject([{ origin: 'relay' }]);
+});
+
 const HEARD = 'Q1ABC>APRS,TCPIP*::Q0OWN    :welcome{1';
 
 test.each([
