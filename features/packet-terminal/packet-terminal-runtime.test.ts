@@ -181,11 +181,13 @@ test('a call rings on one radio, and not while a program answers for the callsig
   ]);
 });
 
-test('a device that leaves the air to another one of the station does not end the sessions of that one', async () => {
+test('a device that left the air to another one of the station does not end the sessions of that one', async () => {
   const idle = await station(SOUTH);
   idle.hub.setTransmitHold('held elsewhere');
   const { north, south } = await callRinging();
   south.terminal.answer(1);
+  await time.advance(300_000);
+  idle.hub.setTransmitHold(null);
   await time.advance(300_000);
   expect(air.sent).not.toContain('DM');
   expect(north.terminal.state).toMatchObject([{ status: { state: 'connected' } }]);

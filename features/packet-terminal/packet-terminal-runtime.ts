@@ -77,6 +77,8 @@ export class PacketTerminalRuntime {
   private readonly kept = new WeakSet<PacketSessionEntry>();
   /** Callsigns whose calls are a program's business, as the log has told once. */
   private readonly leftToProgram = new Set<string>();
+  /** The pairs of stations whose sessions are another device's. */
+  private readonly heldElsewhere = new Set<string>();
   private nextId = 1;
   private nextCallId = 1;
   private isStopped = false;
@@ -219,8 +221,7 @@ export class PacketTerminalRuntime {
     for (const other of this.managers.values()) if (hasLink(other, destination, source)) return false;
     const rung = this.findCall(pairKey(destination, source));
     if (rung && rung.call.channelId !== channelId) return false;
-    // Another device is on the air as this station. To what belongs to its sessions, this one would answer that there are none.
-    if (!rung && type !== 'SABM' && this.deps.hub.transmitHeld !== null) return false;
+    if (!rung && type !== 'SABM' && this.isOfAnotherDevice({ destination, source, type })) return false;
     if (!rung && type === 'SABM' && this.ringing.size >= MOST_RINGING) return false;
     const called = stationName(destination);
     if (!this.deps.heldByProgram(called)) {
@@ -232,6 +233,24 @@ export class PacketTerminalRuntime {
       this.deps.note(`calls to ${called} are left to the program on the KISS server while it uses that callsign`);
     }
     return false;
+  }
+
+  /**
+   * Whether a frame belongs to a session of another device that is on the air as this station, or was when it spoke last:
+   * this one would answer that there is none.
+   */
+  private isOfAnotherDevice({
+    destination,
+    source,
+    type,
+  }: Pick<RawLinkFrame, 'destination' | 'source' | 'type'>): boolean {
+    const pair = pairKey(destination, source);
+    const isHeld = this.deps.hub.transmitHeld !== null;
+    if (isHeld && this.listening && stationName(this.listening) === stationName(destination))
+      this.heldElsewhere.add(pair);
+    const isOfAnother = isHeld || this.heldElsewhere.has(pair);
+    if (type === 'DISC') this.heldElsewhere.delete(pair);
+    return isOfAnother;
   }
 
   private radio(channelId: string): KissTransport | null {
