@@ -109,6 +109,21 @@ test('a mail that was stopped is not repeated on the air', async () => {
   expect(commands(station)).toHaveLength(1);
 });
 
+test('a stopped line that another device sends for this one is taken back from it', async () => {
+  const { station, service, bots, until } = await start();
+  bots.stop();
+  const { store, modules } = station.engine.holdings;
+  const lines = () => station.app.messagesFor('service:WLNK-1');
+  await station.app.send('WLNK', 'L');
+  await service.sendMail({ address: 'N2CALL', subject: '', body: 'Never mind' });
+  await until(() => commands(station).length === 2);
+  await store.db.execute("UPDATE messages SET origin = 'sync'");
+  modules.relays.noteSent(`out:${store.installId}:1:relay`, (await lines())[1]!.id);
+  await service.stopJob();
+  await until(async () => (await lines()).length === 1);
+  expect(await lines()).toMatchObject([{ text: 'L' }]);
+});
+
 test('a mail that was stopped at the login check is not sent by the login', async () => {
   const { station, service, bots, send, until } = await start();
   await service.forgetPassword();
