@@ -196,6 +196,8 @@ export interface ReceiveHealthModule {
   check(): void;
   /** The station hears. */
   noteHeard(): void;
+  /** The station stood still until now: what its links bring came meanwhile, and says nothing of this moment. */
+  readonly readsLate: boolean;
   /** Called at boot: files the time that the station was off, and notes that it lives. */
   resume(): Promise<void>;
   /** The next gap came about behind the screen. */

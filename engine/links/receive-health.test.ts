@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { DEFAULT_DIGIPEATER } from '../../config/digipeater-settings';
+import { Digipeater } from '../../features/digipeater/digipeater';
 import { readAppLog } from '../../foundation/app-log';
 import { defaultChannel } from '../../links/channel';
 import { type DrivenStation, IS_CHANNEL, until } from '../../test/driven-station';
@@ -72,6 +74,22 @@ test('a server that says nothing any more is dialled again', async () => {
   expect(said().filter((line) => line.includes('nothing from the server'))).toEqual([
     'nothing from the server for 2 min, restarting the link',
   ]);
+});
+
+test('nothing is repeated that came while the station was halted', async () => {
+  const rule = { id: 'wide', enabled: true, priority: 0, fromChannelIds: [], toChannelIds: [], alias: 'WIDE' } as const;
+  const rules = [{ ...rule, aliasType: 'widen', maxHops: 2, action: 'repeat', viscousMs: 0 }] as const;
+  const station = await startConnectedStation({
+    config: { digipeater: { ...DEFAULT_DIGIPEATER, enabled: true, rules } },
+    features: { gateways: { igate: null, digipeater: (deps) => new Digipeater(deps), kissServer: null } },
+  });
+  await station.time.advance(10_000);
+  station.time.sleep(5 * MINUTE);
+  await station.hearOnAir('Q1ABC>APRS,WIDE1-1:>was here');
+  await station.time.advance(10_000);
+  await station.hearOnAir('Q1ABC>APRS,WIDE1-1:>is here');
+  await until(() => station.radio.packets.length > 0);
+  expect(station.radio.packets).toEqual(['Q1ABC>APRS,Q0OWN*:>is here']);
 });
 
 test('what came while the computer slept is read before its link counts as silent', async () => {
