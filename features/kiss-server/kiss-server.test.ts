@@ -84,6 +84,19 @@ test('a program hears what the channels hear, and its packets go out on them', a
   expect(station.app.kissServer).toMatchObject({ status: 'off', clients: [], events: [] });
 });
 
+test('what a program sends while the station is halted does not go out long after', async () => {
+  const station = await startServer();
+  const { tnc } = await connectProgram(station);
+  station.time.sleep(300_000);
+  await tnc.send(frameOf('Q0OWN>APRS:>then'));
+  const { runtimes } = station.engine.holdings.modules;
+  await until(() => runtimes.kissServer?.state.counters.refused === 1);
+  await station.time.advance(10_000);
+  await tnc.send(frameOf('Q0OWN>APRS:>now'));
+  await until(() => station.radio.packets.length > 0);
+  expect(station.radio.packets).toEqual(['Q0OWN>APRS:>now']);
+});
+
 test('a program holds a connected-mode session, which stays on the radio that hears the other station', async () => {
   const station = await startServer();
   const { tnc, heard } = await connectProgram(station);

@@ -45,6 +45,8 @@ export interface KissServerDeps {
   readonly tocall: string;
   readonly onChange: (state: KissServerState) => void;
   readonly note: (text: string) => void;
+  /** Whether the station reads what was written while it stood still. */
+  readonly readsLate: () => boolean;
   readonly onProgramLinkFrame: (own: string, remote: string) => void;
   readonly logTransmitted: (
     frame: Frame,
@@ -232,6 +234,10 @@ export class KissServer implements GatewayRuntime<KissServerSettings> {
   }
 
   private queue(program: KissProgram, transmit: () => Promise<void>): void {
+    if (this.deps.readsLate()) {
+      this.drop(program, 'late', 'sent frames while the station was halted, which are too old to go out now');
+      return;
+    }
     if (program.queued(transmit)) return;
     this.drop(program, 'too-fast', 'sends faster than the channels can: frames are dropped while too many wait');
   }
