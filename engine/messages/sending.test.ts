@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { saveConfig } from '../../config/load-config';
 import { DEFAULT_MESSAGE_GROUPS } from '../../config/message-settings';
 import type { BeaconProfile } from '../../features/beacon/beacon-profile';
 import type { Message } from '../../storage';
@@ -103,6 +104,27 @@ test('nothing more goes out under a callsign that was given up; sent again, a me
   await station.app.retry((await newest(station, 'direct:Q1ABC'))!.id);
   await until(() => station.radio.packets.length > sent);
   expect(station.radio.packets.at(-1)).toMatch(/^Q0NEW>.*:just now/);
+});
+
+test('no message waits under a callsign that the end of the station, or a backup, has replaced', async () => {
+  const first = await startConnectedStation();
+  await first.app.send('Q1ABC', 'hello');
+  const { settings } = first.engine.holdings.store!;
+  await saveConfig(settings, { ...first.app.config, callsign: 'Q0NEW' });
+  await first.stop();
+  const second = await startConnectedStation({ database: first.database, time: first.time });
+  await second.time.advance(600_000);
+  expect(second.radio.packets).toEqual([]);
+
+  await second.app.send('Q1ABC', 'hello again');
+  const sections = { settings: true, messages: false, blocked: false, coverage: false };
+  const backup = await second.app.exportBackup(sections);
+  const replaced = JSON.parse(JSON.stringify(backup).replaceAll('Q0NEW', 'Q0NEXT'));
+  await second.app.applyBackup(replaced, { mode: 'restore', sections });
+  await second.connected();
+  expect(second.app.config.callsign).toBe('Q0NEXT');
+  await second.time.advance(600_000);
+  expect(second.radio.packets).toEqual([expect.stringMatching(/^Q0NEW>.*:hello again/)]);
 });
 
 test('restarts use up no attempts of a message that was sent again long after its first time', async () => {
