@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import type { AppConfig } from '../../config/app-config';
 import { parseLine } from '../../core';
-import { type DrivenStation, startDrivenStation, until } from '../../test/driven-station';
+import { type DrivenStation, RADIO_CHANNEL, startDrivenStation, until } from '../../test/driven-station';
 import { DrivenTime, settled } from '../../test/driven-time';
 import { FakeLocation, fixAt, locationIn } from '../../test/fake-location';
 import { beaconsAt } from './beacon-controller';
@@ -340,4 +340,13 @@ test('a beacon from a typed place doesn’t wait for one that may not be located
   await sentIn(60);
   phone.moveTo(fixAt(station.time.now(), 48, 16));
   expect(await sentIn(5)).toEqual([expect.stringContaining('on the way')]);
+});
+
+test('an emergency is over once one link has taken the all-clear, however long the radio is busy', async () => {
+  await startBeaconing({});
+  expect(await station.app.activateEmergency('broken leg')).toBeNull();
+  station.engine.holdings.hub!.get(RADIO_CHANNEL)!.send = () => new Promise(() => {});
+  void station.app.deactivateEmergency();
+  await until(() => !station.app.config.emergencyActive);
+  await until(() => station.internet.packets.at(-1)!.endsWith('EMERGENCY CANCELLED'));
 });

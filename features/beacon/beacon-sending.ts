@@ -1,6 +1,6 @@
 import { type Frame, frameBlocksInternet } from '../../core';
 import { t } from '../../foundation/language';
-import type { TransportFailure } from '../../links/transport-hub';
+import type { SendOptions, TransportFailure } from '../../links/transport-hub';
 import type { BeaconControllerDeps } from './beacon-controller';
 import type { BeaconRoute } from './beacon-profile';
 
@@ -23,6 +23,7 @@ export async function sendVia(
   frame: Frame,
   route: BeaconRoute,
   channelIds: readonly string[] = [],
+  options: SendOptions = {},
 ): Promise<BeaconSendOutcome> {
   if (hub.transmitHeld !== null) return NOT_SENT;
   const links = hub.list().filter(({ id, kind, capabilities }) => {
@@ -34,6 +35,7 @@ export async function sendVia(
     frame,
     'all',
     links.map(({ id }) => id),
+    options,
   );
   const took = links.filter(({ id }) => accepted.includes(id));
   return {

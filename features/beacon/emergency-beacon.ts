@@ -2,6 +2,7 @@ import { formatCallsign, parseCallsign } from '../../core';
 import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
 import { t } from '../../foundation/language';
+import type { SendOutcome } from '../../links/transport-hub';
 import type { Station } from '../../storage';
 import { ambiguityCentre, reachOf } from './ambiguity';
 import type { BeaconControllerDeps } from './beacon-controller';
@@ -139,11 +140,13 @@ export class EmergencyBeacon {
     }
     if (!point) return noteNoAllClear('no position to send it from');
     const frame = allClearFrame(sender, point);
-    const outcome = await sendVia(hub, frame, 'all').catch(() => null);
+    const onSettled = ({ accepted: { length } }: SendOutcome) => {
+      if (length > 0) noteApp('beacon', `all-clear sent on ${length} ${length === 1 ? 'link' : 'links'}`);
+    };
+    // Once others know, the emergency is over: a station that ends while its radio is busy must not call again later.
+    const outcome = await sendVia(hub, frame, 'all', [], { until: 'first', onSettled }).catch(() => null);
     if (!outcome) return noteNoAllClear('the send failed');
-    const { accepted } = outcome;
-    if (accepted === 0) return noteNoAllClear('no link took it');
-    noteApp('beacon', `all-clear sent on ${accepted} ${accepted === 1 ? 'link' : 'links'}`);
+    if (outcome.accepted === 0) noteNoAllClear('no link took it');
   }
 
   private async place({ station }: EmergencySender, forced: boolean): Promise<BeaconPoint | null> {
