@@ -164,7 +164,7 @@ test.each(['', 'N0CALL', 'N0CALL-7'])('the callsign "%s" never goes on the air',
   expect(station.internet.packets).toEqual([]);
 });
 
-test('an emergency is called every minute and taken back once', async () => {
+test('an emergency is called every minute, and taken back once for each SSID that it was called with', async () => {
   await startBeaconing({});
   expect(await station.app.activateEmergency('2 aboard')).toBeNull();
   await quiet();
@@ -175,11 +175,15 @@ test('an emergency is called every minute and taken back once', async () => {
   expect(await sentIn(130)).toHaveLength(2);
   // The ordinary beacons are switched off.
   expect(station.radio.packets.filter((packet) => packet.endsWith('at home'))).toEqual([]);
+  await station.app.updateConfig({ callsign: 'Q0OWN-7' });
+  await station.connected();
+  expect(await sentIn(60)).toHaveLength(1);
 
   await Promise.all([station.app.deactivateEmergency(), station.app.deactivateEmergency()]);
   await quiet();
   expect(station.radio.packets.filter((packet) => packet.endsWith('EMERGENCY CANCELLED'))).toEqual([
-    expect.stringContaining(':=4812.00N/01622.20E>'),
+    expect.stringMatching(/^Q0OWN>.*:=4812.00N\/01622.20E>/),
+    expect.stringMatching(/^Q0OWN-7>.*:=4812.00N\/01622.20E>/),
   ]);
   expect(await sentIn(600)).toEqual([]);
 });

@@ -1,4 +1,5 @@
-import { formatCallsign, parseCallsign } from '../../core';
+import { maySignAs } from '../../config/identities';
+import { type Callsign, formatCallsign, parseCallsign } from '../../core';
 import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
 import { t } from '../../foundation/language';
@@ -46,6 +47,8 @@ export class EmergencyBeacon {
   private standingDown: Promise<void> | null = null;
   /** When the last one went out, by the uptime. */
   private sentAt = Number.NEGATIVE_INFINITY;
+  /** As whom it was called: others show each of these stations in an emergency until that one takes it back. */
+  private readonly calledAs = new Map<string, Callsign>();
   /** From where it was called before the station was started again; undefined until somebody has looked. */
   private calledFrom: BeaconPoint | null | undefined;
 
@@ -98,6 +101,7 @@ export class EmergencyBeacon {
     this.sentAt = Number.NEGATIVE_INFINITY;
     this.stoodDownFrom = null;
     this.standingDown = null;
+    this.calledAs.clear();
     this.calledFrom = null;
   }
 
@@ -125,6 +129,7 @@ export class EmergencyBeacon {
       withinMetres: point.withinMetres ?? null,
     };
     this.sentAt = sentAt;
+    this.calledAs.set(formatCallsign(sender.station), sender.station);
     onSent(sender, point, outcome);
     return true;
   }
@@ -139,6 +144,10 @@ export class EmergencyBeacon {
       return noteNoAllClear('another emergency was started while it waited');
     }
     if (!point) return noteNoAllClear('no position to send it from');
+    for (const [name, station] of this.calledAs) {
+      if (name === formatCallsign(sender.station) || !maySignAs(config(), name)) continue;
+      await sendVia(hub, allClearFrame({ ...sender, station }, point), 'all').catch(() => null);
+    }
     const frame = allClearFrame(sender, point);
     const onSettled = ({ accepted: { length } }: SendOutcome) => {
       if (length > 0) noteApp('beacon', `all-clear sent on ${length} ${length === 1 ? 'link' : 'links'}`);
