@@ -46,6 +46,14 @@ test('reminders follow the chosen nets, also when the list of nets comes late', 
   list();
   await until(() => planned !== null);
 
+  // What is planned has its words already.
+  planned = null;
+  await station.app.updateConfig({ language: 'de' });
+  await station.time.advance(0);
+  list();
+  await until(() => planned !== null);
+  await station.app.updateConfig({ language: 'en' });
+
   // The operator changes their mind while the list is on its way.
   void station.app.syncNetReminder();
   await station.time.advance(0);
