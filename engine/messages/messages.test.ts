@@ -103,6 +103,8 @@ test('a message that nobody answered goes out again when its station is heard', 
   await station.hearOnAir('Q1ABC-7>APRS:>back again');
   await until(() => onAir(station).length === copies + 1);
   expect(onAir(station).at(-1)).toBe(onAir(station)[0]);
+  await station.app.block('Q1ABC-7');
+  await until(() => station.app.heardWatches.length === 0);
 });
 
 test('a message for the radio alone goes out again once its station is heard there, though the internet was first', async () => {
