@@ -78,6 +78,19 @@ test('what a backup brings holds at once, and the next change of a list keeps it
   expect(stored.map(({ callsign }) => callsign)).toEqual(['Q1OLD', 'Q3NEXT']);
 });
 
+test('a setting that is changed while a backup is taken over neither gets lost nor brings the others back', async () => {
+  const { app, window } = await startStation();
+  await app.updateConfig({ units: 'metric' });
+  const backup = await app.exportBackup();
+  await app.updateConfig({ units: 'imperial' });
+  const restoring = app.applyBackup(backup, { mode: 'restore' });
+  await app.updateConfig({ clockFormat: '12h' });
+  await restoring;
+  const expected = { units: 'metric', clockFormat: '12h' };
+  expect(window.engine.get().config).toMatchObject(expected);
+  expect(await app.readStoredJson('app.config', {})).toMatchObject(expected);
+});
+
 test('what a backup limits to one radio goes by no other that has its id on this computer', async () => {
   const station = await startStation({ config: { messageSendVia: [RADIO_CHANNEL] } });
   const backup = await station.app.exportBackup();

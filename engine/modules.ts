@@ -103,6 +103,8 @@ export interface ConfigurationModule extends EngineModule {
   updateConfig(change: ConfigChange, origin?: ChangeOrigin): Promise<void>;
   /** For a window, which made its patch from the configuration of that version; see `EngineService`. */
   patchConfig(patch: ConfigPatch, madeFrom: number | null): Promise<boolean>;
+  /** Runs what replaces the stored configuration. What changes meanwhile holds at once, and is saved when that is over. */
+  saveAfter<T>(replace: () => Promise<T>): Promise<T>;
   /** Resolves when the links follow, or when a newer request has taken this one's place. */
   rebuildLinks(config: AppConfig, options?: { readonly force?: boolean }): Promise<void>;
   /** What else is done to the links takes its turn here: `linkQueue.exclusive(task)`. */
