@@ -135,6 +135,18 @@ test('no message waits under a callsign that the end of the station, or a backup
   expect(second.radio.packets).toEqual([expect.stringMatching(/^Q0NEW>.*:hello again/)]);
 });
 
+test('what was written before the station had a callsign goes out as soon as it has one', async () => {
+  const station = await startConnectedStation({ config: { callsign: 'N0CALL' } });
+  await station.app.send('Q1ABC', 'hello');
+  await until(() => station.app.sendError !== null);
+  await station.app.updateConfig({ callsign: 'Q0OWN' });
+  await station.connected();
+  await station.time.advance(10_000);
+  await until(() => station.radio.packets.length === 1);
+  expect(station.radio.packets[0]).toMatch(/^Q0OWN>.*:hello/);
+  await until(() => station.app.sendError === null);
+});
+
 test('restarts use up no attempts of a message that was sent again long after its first time', async () => {
   const first = await startConnectedStation();
   const { time, database } = first;
