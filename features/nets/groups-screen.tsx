@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
+import { stationCallsign } from '../../config/identities';
 import { useEngineValue } from '../../engine/use-engine';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
@@ -45,8 +46,10 @@ function YourGroups({ messages, asking, openRoom }: GroupsPartProps) {
   const t = useT();
   const now = useNow(true);
   const services = useEngineValue(({ registry }) => registry.all);
-  const roll = latestMyGroups(messages);
-  const mine = deriveMyGroups(messages, now);
+  const callsign = useEngineValue(({ config }) => stationCallsign(config));
+  const ours = messages.filter(({ own }) => own === callsign);
+  const roll = latestMyGroups(ours);
+  const mine = deriveMyGroups(ours, now);
   return (
     <>
       <Heading

@@ -45,7 +45,8 @@ test('whoever is not in a group checks in with a post', async () => {
 });
 
 test('a member stays, and leaves when asked twice', async () => {
-  await openRoom([storedMessage({ direction: 'out', text: 'J HIKERS', state: 'acked', createdAt: Date.now() - 1000 })]);
+  const joined = { own: 'N1CALL-9', direction: 'out', text: 'J HIKERS', state: 'acked' } as const;
+  await openRoom([storedMessage({ ...joined, createdAt: Date.now() - 1000 })]);
   screen.getByText(/^Checked in · 11h 59m left/);
   await press('Renew');
   expect(send).toHaveBeenLastCalledWith('ANSRVR', 'K HIKERS', { requestAck: true });

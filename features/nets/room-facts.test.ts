@@ -9,7 +9,9 @@ const MINUTE = 60_000;
 const NOW = 1e12;
 const sent = (text: string, minutesAgo: number, state: Message['state'] = 'acked') =>
   storedMessage({ direction: 'out', text, state, createdAt: NOW - minutesAgo * MINUTE });
-const facts = (...service: readonly Message[]) => roomFacts('HIKERS', service, [], { callsign: 'N1CALL', now: NOW });
+const factsFor = (callsign: string, service: readonly Message[]) =>
+  roomFacts('HIKERS', service, [], { callsign, now: NOW });
+const facts = (...service: readonly Message[]) => factsFor('Q0OWN', service);
 
 test('the last command tells what is under way', () => {
   expect(facts(sent('J HIKERS', 660))).toMatchObject({ isIn: true, expiresSoon: true, pending: null });
@@ -18,6 +20,10 @@ test('the last command tells what is under way', () => {
     pending: 'keep',
   });
   expect(facts(sent('J HIKERS', 5), sent('U HIKERS', 1, 'queued'))).toMatchObject({ isIn: true, pending: 'leave' });
+});
+
+test('a station that has changed its SSID is in no net that it joined before', () => {
+  expect(factsFor('Q0OWN-7', [sent('J HIKERS', 5)])).toMatchObject({ isIn: false });
 });
 
 test('the question for the number of members is over with its answer, or after two minutes', () => {

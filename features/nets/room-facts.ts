@@ -45,7 +45,9 @@ export function roomFacts(
   station: { readonly callsign: string; readonly now: number },
 ): RoomFacts {
   const { callsign, now } = station;
-  const status = deriveNetStatus(group, service, posts, now);
+  // The server knows the callsign that joined, and passes nothing on to the next one.
+  const isOurs = ({ own }: Message) => own === callsign;
+  const status = deriveNetStatus(group, service.filter(isOurs), posts.filter(isOurs), now);
   const isIn = status.membership === 'in';
   const headCount = latestHeadCount(group, service);
   const counted = newestSent(service, ({ text, state }) => /^L$/i.test(text.trim()) && isUnderWay(state));
