@@ -28,6 +28,8 @@ export class JobRunner {
   private readonly run: Published<WinlinkRun>;
   private readonly bot: Bot;
   private messages: readonly Message[] = [];
+  /** As whom the current job was begun. */
+  private callsign = '';
   /** While a line is handed to the station. */
   private sending: Promise<void> | null = null;
   /** The mail of the current job as its conversation shows it. */
@@ -49,6 +51,7 @@ export class JobRunner {
   start(job: WinlinkJob, mail?: OutgoingMail): boolean {
     if (isRunning(this.run.get().job)) return false;
     this.mail = null;
+    this.callsign = this.engine.config.callsign;
     if (mail && mail.address.trim() !== '') this.record(job, mail);
     this.show(job);
     this.bot.look();
@@ -104,7 +107,11 @@ export class JobRunner {
     const { job } = this.run.get();
     const address = this.bot.address();
     if (!job || address === null || this.sending) return;
-    const { job: next, send } = advanceJob(job, this.messages, this.engine.now());
+    // Winlink would take the lines that are left for commands of somebody else.
+    const isOurs = this.engine.config.callsign === this.callsign;
+    const advanced = advanceJob(job, this.messages, this.engine.now());
+    const { job: next, send } =
+      isOurs || !isRunning(job) ? advanced : { job: failedJob(job, { kind: 'undelivered' }), send: null };
     if (send !== null) {
       this.send(job, address, send);
     } else if (next !== job) {

@@ -124,6 +124,17 @@ test('a stopped line that another device sends for this one is taken back from i
   expect(await lines()).toMatchObject([{ text: 'L' }]);
 });
 
+test('no line of a mail goes out under another callsign than its beginning', async () => {
+  const { station, service, until } = await start();
+  await service.savePassword(PASSWORD);
+  await service.sendMail({ address: 'N2CALL', subject: 'Trip', body: 'We leave at nine.\n'.repeat(9) });
+  await until(() => (job(service)?.index ?? 0) > 2);
+  await station.app.updateConfig({ callsign: 'Q0OWN-7' });
+  await until(() => job(service)?.status === 'failed');
+  await station.time.advance(60_000);
+  expect(station.internet.packets.filter((packet) => packet.startsWith('Q0OWN-7>'))).toEqual([]);
+});
+
 test('a mail that was stopped at the login check is not sent by the login', async () => {
   const { station, service, bots, send, until } = await start();
   await service.forgetPassword();
