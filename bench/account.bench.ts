@@ -4,7 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { parseCallsign, parseLine } from '../core';
 import { AprsStore, type RecordTransport } from '../storage';
 import { openDatabase } from '../storage/database';
-import type { RecordCollection, SyncRecord } from '../storage/record-ledger';
+import type { RecordCollection, SyncRecord } from '../storage/sync/record-ledger';
 import { traffic } from '../test/traffic';
 import { describeLateness, watchTimers } from './late-timers';
 import { fillStorage } from './storage-file';

@@ -2,7 +2,7 @@ import { NO_BACKGROUND_LINK } from '../engine/background/api';
 import { Engine } from '../engine/engine';
 import type { EngineSurroundings } from '../engine/holdings';
 import { NO_NOTIFICATIONS } from '../engine/notifications/api';
-import { systemTiming } from '../foundation/timing';
+import { systemTiming } from '../foundation/time/timing';
 import { appFront } from '../native/app-front';
 import { NO_FEATURES } from '../test/no-features';
 

@@ -3,7 +3,7 @@ import { DEFAULT_CONFIG } from '../config/app-config';
 import { saveConfig } from '../config/load-config';
 import { parseLine } from '../core';
 import type { Engine } from '../engine/engine';
-import { systemTiming, type Timing } from '../foundation/timing';
+import { systemTiming, type Timing } from '../foundation/time/timing';
 import { changeBetween } from '../seam/changes';
 import { AprsStore, rebuildThreadCounters } from '../storage';
 import { openDatabase } from '../storage/database';

@@ -1,8 +1,8 @@
 import { type Frame, frameToAx25, kissEncode, parseTnc2 } from '../core';
-import { AprsIsTransport, type LineStream } from '../links/aprs-is';
-import type { ByteStream } from '../links/byte-stream';
+import { AprsIsTransport, type LineStream } from '../links/aprs-is/aprs-is-transport';
 import { KissTransport } from '../links/kiss-transport';
 import { ListenerSet } from '../links/listener-set';
+import type { ByteStream } from '../links/streams/byte-stream';
 import { TransportHub } from '../links/transport-hub';
 import { DrivenTime } from '../test/driven-time';
 import { trafficLines } from '../test/traffic';

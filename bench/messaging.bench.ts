@@ -1,7 +1,7 @@
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { nextMessageId, parseTnc2 } from '../core';
-import { HOUR_MS, MINUTE_MS } from '../foundation/durations';
+import { HOUR_MS, MINUTE_MS } from '../foundation/time/durations';
 import { DrivenTime } from '../test/driven-time';
 import { LoopbackChannel } from '../test/loopback';
 import { startStation } from '../test/messaging-station';

@@ -6,9 +6,9 @@ import {
   type SourceRejection,
 } from '../features/digipeater/source-patterns';
 import { isRecord } from '../foundation/json';
-import { integerWithin, oneOf, textOr, textsOf } from '../foundation/stored-values';
+import { integerWithin, oneOf, textOr, textsOf } from '../foundation/state/stored-values';
 import type { MessageKey } from '../i18n/catalog';
-import type { Channel } from '../links/channel';
+import type { Channel } from '../links/channels/channel';
 
 export interface DigipeaterSettings {
   readonly enabled: boolean;

@@ -1,7 +1,7 @@
 import { dequal } from 'dequal';
 import { isRecord } from '../foundation/json';
-import { type Channel, channelById, defaultChannels } from '../links/channel';
-import { normalizeChannels } from '../links/stored-channels';
+import { type Channel, channelById, defaultChannels } from '../links/channels/channel';
+import { normalizeChannels } from '../links/channels/stored-channels';
 import type { BackupFile } from '../storage';
 import { CONFIG_KEY } from './app-config';
 

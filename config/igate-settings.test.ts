@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { defaultChannel } from '../links/channel';
+import { defaultChannel } from '../links/channels/channel';
 import {
   DEFAULT_IGATE,
   igateBlocker,

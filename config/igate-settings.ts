@@ -1,8 +1,8 @@
 import { formatRosterEntry, parseRoster, type RosterEntry, type RosterRejection } from '../features/igate/roster';
 import { isRecord } from '../foundation/json';
-import { textOr, textsOf } from '../foundation/stored-values';
+import { textOr, textsOf } from '../foundation/state/stored-values';
 import type { MessageKey } from '../i18n/catalog';
-import type { Channel } from '../links/channel';
+import type { Channel } from '../links/channels/channel';
 
 /** The gate between the station's radios and APRS-IS. */
 export interface IgateSettings {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { defaultChannel } from '../links/channel';
+import { defaultChannel } from '../links/channels/channel';
 import { asKissServerPort, DEFAULT_KISS_SERVER, kissServerBlocker, normalizeKissServer } from './kiss-server-settings';
 
 const on = defaultChannel('network', { id: 'on', enabled: true });

@@ -1,7 +1,7 @@
 import { isRecord } from '../foundation/json';
 import type { MessageKey } from '../i18n/catalog';
-import type { Channel } from '../links/channel';
-import { channelIdsOf, namesChannel, namesOnlyGone } from '../links/channel-ids';
+import type { Channel } from '../links/channels/channel';
+import { channelIdsOf, namesChannel, namesOnlyGone } from '../links/channels/channel-ids';
 
 /** The server that lends the station to other programs as their TNC. */
 export interface KissServerSettings {

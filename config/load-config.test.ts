@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { addChannel } from '../links/channel';
+import { addChannel } from '../links/channels/channel';
 import { openTestStore } from '../test/test-store';
 import {
   type AppConfig,

@@ -1,8 +1,8 @@
 import { type Callsign, MAX_LONG_MESSAGE_TEXT, MAX_MESSAGE_TEXT } from '../core';
 import { isRecord } from '../foundation/json';
-import { isFiniteNumber, nearestOf, oneOf } from '../foundation/stored-values';
-import type { Channel } from '../links/channel';
-import { channelIdsOf, namesChannel } from '../links/channel-ids';
+import { isFiniteNumber, nearestOf, oneOf } from '../foundation/state/stored-values';
+import type { Channel } from '../links/channels/channel';
+import { channelIdsOf, namesChannel } from '../links/channels/channel-ids';
 import type { SendTarget } from '../links/transport-hub';
 import type { ListeningGroup } from '../storage';
 import type { AppConfig } from './app-config';

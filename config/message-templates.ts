@@ -1,5 +1,5 @@
 import { isRecord } from '../foundation/json';
-import { timeOfDay } from '../foundation/timing';
+import { timeOfDay } from '../foundation/time/timing';
 
 /** A prepared text. A built-in one is stored by its id alone, so that its wording follows the language until edited. */
 export interface MessageTemplate {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { FLAG_DEFAULTS } from '../foundation/feature-flags';
+import { FLAG_DEFAULTS } from '../foundation/remote/feature-flags';
 import { DEFAULT_NAV_ORDER, normalizeNavOrder, visibleNavOrder } from './nav-order';
 
 const without = (...keys: string[]) => DEFAULT_NAV_ORDER.filter((key) => !keys.includes(key));

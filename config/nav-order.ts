@@ -1,4 +1,4 @@
-import type { FeatureFlag, FeatureFlags } from '../foundation/feature-flags';
+import type { FeatureFlag, FeatureFlags } from '../foundation/remote/feature-flags';
 
 /** Every place that the navigation leads to, in the order in which a new station shows them. */
 export const DEFAULT_NAV_ORDER = [

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { setExperimentConsent } from '../foundation/reports/experiments';
-import { defaultChannel } from '../links/channel';
+import { defaultChannel } from '../links/channels/channel';
 import { DEFAULT_CONFIG } from './app-config';
 import {
   configFields,

@@ -1,7 +1,7 @@
 import { engagedAfterSetup } from '../foundation/reports/engagement';
 import { currentExperimentId, experimentConsentAllows, reportableArms } from '../foundation/reports/experiments';
-import type { Channel } from '../links/channel';
-import { usbHex } from '../links/usb-devices';
+import type { Channel } from '../links/channels/channel';
+import { usbHex } from '../links/streams/usb-devices';
 import type { AppConfig } from './app-config';
 import { DEFAULT_NAV_ORDER } from './nav-order';
 

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { applyLanguageSetting } from '../foundation/language';
+import { applyLanguageSetting } from '../foundation/locale/language';
 import { setThemeMode } from '../foundation/theme-mode';
 import type { StationLink } from '../seam/attach';
 import type { Snapshot } from '../seam/service';

@@ -14,11 +14,11 @@ import type {
   PacketConnectResult,
   PacketSession,
   PacketTranscript,
-} from '../features/packet-terminal/packet-session';
+} from '../features/packet-sessions/packet-session';
 import type { ManifestIssue, ServiceManifest } from '../features/services/manifest';
 import type { ServiceRegistry } from '../features/services/service-directory';
 import type { DeviceIdStatus, MicEDeviceMatch } from '../features/stations/device-ids';
-import type { MobileApproach } from '../features/stations/mobile-approach';
+import type { MobileApproach } from '../features/stations/mobiles/mobile-approach';
 import type { TransportKind, TransportState } from '../links/transport';
 import type { AppMailSyncReason } from '../messaging/app-mail-client';
 import type { Buddy, BuddyKind } from '../messaging/buddies';

@@ -9,7 +9,7 @@ import { type ServiceRegistry, serviceRegistry } from '../features/services/serv
 import type { DeviceIds } from '../features/stations/device-ids';
 import { NO_DEVICE_IDS } from '../features/stations/device-ids';
 import { detached } from '../foundation/detached';
-import type { TimerHandle, Timing } from '../foundation/timing';
+import type { TimerHandle, Timing } from '../foundation/time/timing';
 import type { GuardedHub } from '../links/guarded-hub';
 import type { buildLink } from '../links/link-kinds';
 import type { AppMailClient } from '../messaging/app-mail-client';

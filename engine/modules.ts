@@ -4,10 +4,10 @@ import type { BeaconSent } from '../features/beacon/beacon-controller';
 import type { DigipeaterRuntime } from '../features/digipeater/digipeater';
 import type { IgateRuntime } from '../features/igate/igate';
 import type { KissServerRuntime } from '../features/kiss-server/kiss-server';
-import type { PacketTranscript } from '../features/packet-terminal/packet-session';
-import type { PacketTerminal } from '../features/packet-terminal/packet-terminal-runtime';
+import type { PacketTranscript } from '../features/packet-sessions/packet-session';
+import type { PacketTerminal } from '../features/packet-sessions/packet-terminal-runtime';
 import type { ApplyQueue } from '../foundation/apply-queue';
-import type { AprsIsTransport } from '../links/aprs-is';
+import type { AprsIsTransport } from '../links/aprs-is/aprs-is-transport';
 import type { Transport, TransportState } from '../links/transport';
 import type { AppMailSyncResult } from '../messaging/app-mail-client';
 import type { Buddy } from '../messaging/buddies';
@@ -73,7 +73,7 @@ interface EngineModule {
   start?(): void;
 }
 
-/** views.ts */
+/** heard/views.ts */
 export interface ViewsModule extends EngineModule {
   /** Asks for the views to be read again. Any number of calls within a moment cost one reading. */
   refresh(): void;
@@ -84,7 +84,7 @@ export interface ViewsModule extends EngineModule {
   refreshAll(): void;
 }
 
-/** housekeeping.ts */
+/** timers/housekeeping.ts */
 export interface HousekeepingModule {
   /** Does what is due by now. Called after each reading of the views: while nothing happens, nothing is due. */
   keepHouse(store: AprsStore): Promise<void>;
@@ -98,7 +98,7 @@ export interface ChangeOrigin {
   readonly fromOtherDevice?: boolean;
 }
 
-/** configuration.ts */
+/** operations/configuration.ts */
 export interface ConfigurationModule extends EngineModule {
   updateConfig(change: ConfigChange, origin?: ChangeOrigin): Promise<void>;
   /** For a window, which made its patch from the configuration of that version; see `EngineService`. */
@@ -153,7 +153,7 @@ export interface HeardWatchesModule
 
 export type WatchCause = 'auto' | 'manual' | 'asked' | 'notification';
 
-/** iss-passes.ts */
+/** timers/iss-passes.ts */
 export interface IssPassesModule extends EngineModule, Pick<ProviderOperations, 'syncIssPassAlerts'> {
   /** Its digipeater was heard by radio. */
   heard(): void;
@@ -174,15 +174,15 @@ export interface InstallAccountModule
   };
 }
 
-/** preferences.ts */
+/** operations/preferences.ts */
 export interface PreferencesModule
   extends EngineModule,
     Pick<ProviderOperations, 'setViewFilter' | 'setThreadKinds' | 'readStoredJson' | 'writeStoredJson'> {}
 
-/** composer.ts */
+/** operations/composer.ts */
 export interface ComposerModule extends EngineModule, Pick<ProviderOperations, 'sendComposedPacket'> {}
 
-/** event-routing.ts */
+/** heard/event-routing.ts */
 export interface EventRoutingModule {
   /** Called once at boot, when hub and messaging service stand. */
   subscribe(): void;
@@ -206,7 +206,7 @@ export interface ReceiveHealthModule {
   noteBehind(): void;
 }
 
-/** messaging-tick.ts */
+/** timers/messaging-tick.ts */
 export interface MessagingTickModule extends EngineModule, Pick<ProviderOperations, 'syncNetReminder'> {
   /** The next tick may ask for the position again. */
   linksRebuilt(): void;
@@ -224,13 +224,13 @@ export interface CloudWiringModule extends EngineModule {
   readonly takesRequests: boolean;
 }
 
-/** app-state.ts */
+/** timers/app-state.ts */
 export interface AppStateModule extends EngineModule {
   /** States again why the phone's service has to run, while the app is in front. */
   serviceReasonsInFront(): Promise<void>;
 }
 
-/** runtimes.ts */
+/** operations/runtimes.ts */
 export interface RuntimesModule extends EngineModule {
   readonly igate: IgateRuntime | null;
   readonly digipeater: DigipeaterRuntime | null;
@@ -309,21 +309,21 @@ export interface ThreadsModule extends EngineModule, Omit<ThreadOperations, 'set
   screenOf(gone: AbortSignal): Pick<ThreadOperations, 'setActiveThread' | 'followThreads'>;
 }
 
-/** queries.ts */
+/** operations/queries.ts */
 export interface QueriesModule extends EngineModule, QueryOperations {}
 
-/** packet-sessions.ts */
+/** operations/packet-sessions.ts */
 export interface PacketSessionsModule extends EngineModule, PacketTerminalOperations {
   keepTranscript(transcript: PacketTranscript): void;
 }
 
-/** captures.ts */
+/** operations/captures.ts */
 export interface CapturesModule extends CaptureOperations {
   /** The links were built anew: a replay that ran has ended with them. */
   linksClosed(): void;
 }
 
-/** beaconing.ts */
+/** operations/beaconing.ts */
 export interface BeaconingModule extends EngineModule, BeaconingOperations {
   /** The configuration was read from the store: beacons go out, or end, as it says. Nobody is asked for anything. */
   resume(): void;

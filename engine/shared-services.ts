@@ -1,9 +1,10 @@
-import { type LookupSite, lookupSites } from '../features/stations/external-lookups';
-import { noteApp } from '../foundation/app-log';
-import { type CommonQuestion, commonQuestions } from '../foundation/common-questions';
-import { type FeatureFlags, ownFlags } from '../foundation/feature-flags';
-import { askForumHandoff, type ForumHandoff } from '../foundation/forum-handoff';
-import { type ForumLinks, forumLinks } from '../foundation/forum-links';
+import { type LookupSite, lookupSites } from '../features/support/external-lookups';
+import { noteApp } from '../foundation/logs/app-log';
+import { type CommonQuestion, commonQuestions } from '../foundation/remote/common-questions';
+import { type FeatureFlags, ownFlags } from '../foundation/remote/feature-flags';
+import { askForumHandoff, type ForumHandoff } from '../foundation/remote/forum-handoff';
+import { type ForumLinks, forumLinks } from '../foundation/remote/forum-links';
+import { type AlertState, ownAlerts, type ServiceAlert } from '../foundation/remote/service-alerts';
 import type { CapturedCrash } from '../foundation/reports/crash-record';
 import { takeWindowCrash } from '../foundation/reports/crash-reports';
 import {
@@ -14,7 +15,6 @@ import {
   setAnalyticsConsent,
   type UsageTerms,
 } from '../foundation/reports/usage-queue';
-import { type AlertState, ownAlerts, type ServiceAlert } from '../foundation/service-alerts';
 import { Published, type Snapshot } from '../seam/service';
 import { type WindowPresence, windowPresence } from './window-presence';
 

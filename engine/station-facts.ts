@@ -1,5 +1,5 @@
 import { type DesktopHostInfo, desktopInfo } from '../foundation/desktop';
-import { timeOfDay } from '../foundation/timing';
+import { timeOfDay } from '../foundation/time/timing';
 import { Published, type Snapshot } from '../seam/service';
 import { openDatabase } from '../storage/database';
 

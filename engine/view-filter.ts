@@ -1,5 +1,5 @@
 import { isRecord } from '../foundation/json';
-import { textsOf } from '../foundation/stored-values';
+import { textsOf } from '../foundation/state/stored-values';
 import type { SettingsStore, ThreadKind } from '../storage';
 
 /** What the map, the stations and the packets show. */

@@ -1,13 +1,13 @@
 import { type ConfigChange, isConfigured, patchOf } from '../config/app-config';
 import { leaseHolderName } from '../features/cloud/station-lease';
 import { lookupDevice, lookupMicE } from '../features/stations/device-ids';
-import { t } from '../foundation/language';
+import { t } from '../foundation/locale/language';
 import type { StationLink } from '../seam/attach';
 import { Published, type Snapshot } from '../seam/service';
 import type { AppEngine, DerivedState, EngineOperations, EngineState, WindowOperations } from './app-engine';
 import type { EngineServices } from './engine-services';
 import { canCarry } from './messages/can-carry';
-import { takeUpDirectory } from './service-directory';
+import { takeUpDirectory } from './start/service-directory';
 import { stationIdentity } from './station-identity';
 import type { WindowEngine } from './use-engine';
 

@@ -1,4 +1,4 @@
-import { Published } from './published';
+import { Published } from './state/published';
 
 /** The operator's choice of light or dark. "system", and any word this version doesn't know, follows the device. */
 export type ThemeMode = 'system' | 'light' | 'dark';

@@ -2,7 +2,7 @@ import { accessSync, constants, existsSync, mkdirSync, readFileSync, rmSync, sta
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import Database from 'better-sqlite3';
-import { uptime } from '../foundation/uptime';
+import { uptime } from '../foundation/time/uptime';
 import { CannotStart } from './cannot-start';
 import { TYPED } from './installation';
 

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { openDesktopTcp } from '../links/desktop-tcp';
+import { openDesktopTcp } from '../links/streams/desktop-tcp';
 import { lendHostCommands } from '../test/host-bridge';
 import { tcpCommands } from './commands/tcp';
 import { DeliveryWatch } from './delivery-watch';

@@ -1,5 +1,5 @@
 import { nmeaSentence } from '../core';
-import { DAY_MS } from '../foundation/durations';
+import { DAY_MS } from '../foundation/time/durations';
 
 // Garmin's older receivers speak a language of their own over USB: packets of a 12-byte head and data, all numbers with
 // the lowest byte first. The names are those of Garmin's "Device Interface Specification".

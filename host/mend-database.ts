@@ -2,7 +2,7 @@ import { existsSync, renameSync, rmSync } from 'node:fs';
 import { basename } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import Database from 'better-sqlite3';
-import { noteApp } from '../foundation/app-log';
+import { noteApp } from '../foundation/logs/app-log';
 import { asidePath } from '../native/files/path';
 import { databasePath } from '../native/sqlite/index.node';
 

@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { asError } from '../foundation/as-error';
-import { uptime } from '../foundation/uptime';
+import { uptime } from '../foundation/time/uptime';
 import { answered } from './answered';
 import { Arguments, type CommandGroup, type EmitEvent, type HostCommand } from './command';
 

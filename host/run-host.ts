@@ -6,7 +6,7 @@ import { API_BASE_URL, RELEASE_KEY } from '../foundation/build-settings';
 import type { DesktopHostInfo } from '../foundation/desktop';
 import { version } from '../package.json';
 import { serveWindow } from '../seam/serve-window';
-import { BlueZ } from './bluez';
+import { BlueZ } from './bluetooth/bluez';
 import { CannotStart } from './cannot-start';
 import { CommandTable } from './command-table';
 import { autostartCommands } from './commands/autostart';
@@ -24,7 +24,6 @@ import { sstvCommands } from './commands/sstv';
 import { tcpCommands } from './commands/tcp';
 import { canUpdate, updateCommands } from './commands/updates';
 import { holdDataDirectory, onceStarted, StationRuns, usualDataDirectory } from './data-directory';
-import { devPage } from './dev-page';
 import {
   failedRelease,
   ownInstallation,
@@ -34,18 +33,19 @@ import {
   TYPED,
   watchTrial,
 } from './installation';
-import { withKeptFiles } from './kept-files';
-import { withPlanet } from './map-planet';
-import { withMapRegions } from './map-regions';
+import { withPlanet } from './maps/map-planet';
+import { withMapRegions } from './maps/map-regions';
 import { renewInMenu } from './menu-entry';
-import { builtPage } from './page';
-import { receiveWhileHalted } from './radio-keying';
 import { holdRelease } from './release-in-use';
 import { CLOSES_WITHIN_MS, sayUnopened, showRunningStation } from './running-station';
-import { soundSystem } from './sound-card';
-import { SoundChannels } from './sound-channels';
-import { windowBridge } from './window-bridge';
-import { openWindowServer } from './window-server';
+import { receiveWhileHalted } from './sound/radio-keying';
+import { soundSystem } from './sound/sound-card';
+import { SoundChannels } from './sound/sound-channels';
+import { devPage } from './windows/dev-page';
+import { withKeptFiles } from './windows/kept-files';
+import { builtPage } from './windows/page';
+import { windowBridge } from './windows/window-bridge';
+import { openWindowServer } from './windows/window-server';
 
 export { TYPED } from './installation';
 export { changeMenu } from './menu-entry';
@@ -164,7 +164,7 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
   const openPage = () => openInSystem(windows.addressForOnce());
   // The station's modules read small files and flags while they load, so they are loaded after all that is set above.
   const { startStation } = await import('../engine/station');
-  const { FEATURE_FLAGS } = await import('../foundation/feature-flags');
+  const { FEATURE_FLAGS } = await import('../foundation/remote/feature-flags');
   for (const name of Object.keys(flags).filter((name) => !FEATURE_FLAGS.some((known) => known === name))) {
     console.log(`There is no feature called "${name}". --flag knows ${FEATURE_FLAGS.join(', ')}.`);
   }

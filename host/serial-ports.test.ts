@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { DesktopSerialEntry } from '../links/desktop-serial';
-import { macRadios, windowsRadios } from './paired-radios';
+import type { DesktopSerialEntry } from '../links/streams/desktop-serial';
+import { macRadios, windowsRadios } from './bluetooth/paired-radios';
 import { describePort, type FoundPort } from './serial-ports';
 
 const KENWOOD = { btAddress: '00:1B:DC:0F:11:22', btName: 'TH-D74' };

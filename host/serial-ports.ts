@@ -2,9 +2,9 @@ import { readFileSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { SerialPort } from 'serialport';
-import type { BluetoothRadio, DesktopSerialEntry } from '../links/desktop-serial';
+import type { BluetoothRadio, DesktopSerialEntry } from '../links/streams/desktop-serial';
 import { answered } from './answered';
-import { bluetoothAddress, pairedRadios } from './paired-radios';
+import { bluetoothAddress, pairedRadios } from './bluetooth/paired-radios';
 
 /** What a system tells of a port. Each leaves out something else. */
 export interface FoundPort {

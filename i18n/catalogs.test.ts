@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { LANGUAGE_CODES } from '../foundation/language';
+import { LANGUAGE_CODES } from '../foundation/locale/language';
 import type { CatalogEntry, LanguageCode } from './catalog';
 import { catalogs } from './catalogs';
 import { en } from './en';

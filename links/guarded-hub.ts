@@ -1,5 +1,5 @@
 import { type Frame, formatCallsign, isPlaceholderCallsign, parseCallsign, placeholderBaseCall } from '../core';
-import { t } from '../foundation/language';
+import { t } from '../foundation/locale/language';
 import type { Transport } from './transport';
 import {
   type SendOptions,

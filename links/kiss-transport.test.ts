@@ -1,12 +1,12 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { frameToAx25, KissCommand, KissDeframer, kissEncode, type RawLinkFrame } from '../core';
-import type { UndecodedReport } from '../foundation/link-journal';
+import type { UndecodedReport } from '../foundation/logs/link-journal';
 import { DrivenTime } from '../test/driven-time';
 import { frameOf } from '../test/frame-of';
-import { writeLinkFrame } from './ax25-link-frame';
-import type { ByteStream } from './byte-stream';
+import { writeLinkFrame } from './connected-mode/ax25-link-frame';
 import { KissTransport, type KissTransportOptions } from './kiss-transport';
 import { ListenerSet } from './listener-set';
+import type { ByteStream } from './streams/byte-stream';
 import { TransportHub } from './transport-hub';
 
 const PACKET = 'M0ABC-9>APRS,WIDE1-1:>over here';

@@ -15,11 +15,11 @@ import {
   TncHardware,
   toTnc2Line,
 } from '../core';
-import type { UndecodedReport } from '../foundation/link-journal';
-import type { ByteStream, LinkFraming } from './byte-stream';
-import { LineSplitter } from './line-splitter';
+import type { UndecodedReport } from '../foundation/logs/link-journal';
 import { ListenerSet, type Unsubscribe } from './listener-set';
 import { ReconnectingTransport, type ReconnectOptions } from './reconnect';
+import type { ByteStream, LinkFraming } from './streams/byte-stream';
+import { LineSplitter } from './streams/line-splitter';
 import type { FrameMeta, LinkFrameListener, LinkSendOptions, TransportKind } from './transport';
 
 export interface KissTransportOptions extends ReconnectOptions {

@@ -1,21 +1,21 @@
 import { afterAll, afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { KissCommand } from '../core';
 import { createApplyQueue } from '../foundation/apply-queue';
-import { readLinkJournal } from '../foundation/link-journal';
+import { readLinkJournal } from '../foundation/logs/link-journal';
 import { tcpCommands } from '../host/commands/tcp';
 import { settled } from '../test/driven-time';
 import { FakeAprsIs } from '../test/fake-aprs-is';
 import { FakeKissTnc } from '../test/fake-kiss-tnc';
 import { frameOf } from '../test/frame-of';
 import { lendHostCommands } from '../test/host-bridge';
-import type { AprsIsTransport } from './aprs-is';
+import type { AprsIsTransport } from './aprs-is/aprs-is-transport';
 import { rebuildChannelTransports, restartStaleTransport } from './build-links';
-import { type Channel, type ChannelType, defaultChannel } from './channel';
-import { connectionStream } from './connection-stream';
+import { type Channel, type ChannelType, defaultChannel } from './channels/channel';
 import { GuardedHub, transmitRefusal } from './guarded-hub';
 import type { KissTransport } from './kiss-transport';
 import { buildLink, linkSignature } from './link-kinds';
-import { DESKTOP_STREAMS, type StreamFactories } from './stream-factories';
+import { connectionStream } from './streams/connection-stream';
+import { DESKTOP_STREAMS, type StreamFactories } from './streams/stream-factories';
 import { provenanceLabel, type Transport } from './transport';
 
 const HEARD = 'M0ABC-9>APRS,WIDE1-1:>over here';

@@ -1,4 +1,4 @@
-import type { Channel, ChannelType } from './channel';
+import type { Channel, ChannelType } from './channels/channel';
 import { aprsIs } from './kinds/aprs-is';
 import { audio } from './kinds/audio';
 import { ble } from './kinds/ble';
@@ -6,7 +6,7 @@ import { bluetooth } from './kinds/bluetooth';
 import type { LinkKind, LinkStation } from './kinds/link-kind';
 import { network } from './kinds/network';
 import { usb } from './kinds/usb';
-import { type StreamFactories, streamFactories } from './stream-factories';
+import { type StreamFactories, streamFactories } from './streams/stream-factories';
 import type { Transport } from './transport';
 
 export const LINK_KINDS: Readonly<Record<ChannelType, LinkKind>> = {

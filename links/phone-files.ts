@@ -1,5 +1,5 @@
-import { phoneModem, phoneModemHas, phoneModemWith } from './phone-modem';
-import { saveSstvToPhotos } from './sstv';
+import { phoneModem, phoneModemHas, phoneModemWith } from './sound/phone-modem';
+import { saveSstvToPhotos } from './sound/sstv';
 
 // Files that the phone's sound module hands to the system, since it does that for its pictures anyway.
 

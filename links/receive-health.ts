@@ -1,4 +1,4 @@
-import { t } from '../foundation/language';
+import { t } from '../foundation/locale/language';
 import type { TransportKind, TransportState } from './transport';
 
 /** An APRS-IS server that is silent this long is gone: even an idle one sends a line every 20 seconds. */

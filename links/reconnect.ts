@@ -1,5 +1,5 @@
 import { asError } from '../foundation/as-error';
-import { systemTiming, type TimerHandle, type Timing } from '../foundation/timing';
+import { systemTiming, type TimerHandle, type Timing } from '../foundation/time/timing';
 import type { Unsubscribe } from './listener-set';
 import { BaseTransport, type TransportCapabilities, type TransportKind } from './transport';
 

@@ -1,5 +1,5 @@
 import { type Frame, isServerComment, parseTnc2, trimWireText } from '../core';
-import { systemTiming, type TimerHandle, type Timing } from '../foundation/timing';
+import { systemTiming, type TimerHandle, type Timing } from '../foundation/time/timing';
 import { BaseTransport } from './transport';
 
 /** The link under which recorded packets are played, and logged. */

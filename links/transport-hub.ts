@@ -1,6 +1,6 @@
 import { type Callsign, type Frame, formatCallsign, formatTnc2, frameBlocksInternet, type RawLinkFrame } from '../core';
 import { asError } from '../foundation/as-error';
-import { systemTiming, type TimerHandle, type Timing } from '../foundation/timing';
+import { systemTiming, type TimerHandle, type Timing } from '../foundation/time/timing';
 import { ListenerSet, type Unsubscribe } from './listener-set';
 import {
   dedupKey,

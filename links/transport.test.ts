@@ -1,7 +1,7 @@
 import { FakeAprsIs } from '../test/fake-aprs-is';
 import { nodeByteStream, nodeLineStream } from '../test/node-streams';
 import { keepsTransportContract, QUICK_RECONNECT, tncOnBench } from '../test/transport-contract';
-import { AprsIsTransport } from './aprs-is';
+import { AprsIsTransport } from './aprs-is/aprs-is-transport';
 import { KissTransport } from './kiss-transport';
 
 keepsTransportContract('A KISS TNC over TCP', () =>

@@ -1,5 +1,5 @@
-import { noteApp } from '../foundation/app-log';
-import { MINUTE_MS } from '../foundation/durations';
+import { noteApp } from '../foundation/logs/app-log';
+import { MINUTE_MS } from '../foundation/time/durations';
 
 /** Whether the station's own radio heard what an answer is to, or the internet alone brought it. */
 export type AskedBy = 'radio' | 'internet';

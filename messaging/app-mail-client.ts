@@ -1,7 +1,7 @@
-import { askBackEnd, type InstallAuth, type InstallHeaders } from '../foundation/back-end';
 import { isRecord } from '../foundation/json';
+import { askBackEnd, type InstallAuth, type InstallHeaders } from '../foundation/remote/back-end';
 import type { ExperimentStates } from '../foundation/reports/experiment-arms';
-import { loadState, saveState } from '../foundation/state-file';
+import { loadState, saveState } from '../foundation/state/state-file';
 import type { AppMailStore, Message } from '../storage';
 import {
   type AppMailFacts,

@@ -1,6 +1,6 @@
 import { isRecord } from '../foundation/json';
 import { type ExperimentStates, parseExperimentStates } from '../foundation/reports/experiment-arms';
-import { filledText, isFiniteNumber, textsOf } from '../foundation/stored-values';
+import { filledText, isFiniteNumber, textsOf } from '../foundation/state/stored-values';
 import { appMailServerId, appMailThread, type Message, utf8ByteLength } from '../storage';
 
 // The mailbox that the app shares with its makers: what one exchange with the back-end carries, and what is remembered

@@ -1,6 +1,6 @@
 import { isRecord } from '../foundation/json';
-import { waitUntil } from '../foundation/stored-time';
-import { isFiniteNumber, oneOf } from '../foundation/stored-values';
+import { isFiniteNumber, oneOf } from '../foundation/state/stored-values';
+import { waitUntil } from '../foundation/time/stored-time';
 import { splitCallsign } from '../storage';
 import { WATCH_TTL_MS } from './watches';
 

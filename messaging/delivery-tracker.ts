@@ -8,8 +8,8 @@ import {
   parseCallsign,
   wasDigipeated,
 } from '../core';
-import { ageOf } from '../foundation/stored-time';
-import type { Clocks } from '../foundation/timing';
+import { ageOf } from '../foundation/time/stored-time';
+import type { Clocks } from '../foundation/time/timing';
 import { ListenerSet, type Unsubscribe } from '../links/listener-set';
 import type { DeliveryEvidence, DeliveryState, DeliveryVia } from '../storage';
 import { isResolved } from './delivery-status';

@@ -1,5 +1,5 @@
 import { isRecord } from '../foundation/json';
-import { timeOfDay } from '../foundation/timing';
+import { timeOfDay } from '../foundation/time/timing';
 import type { SettingsStore } from '../storage';
 
 // Feedback that an earlier version kept because it could not be sent. It is still delivered; nothing is added any more.

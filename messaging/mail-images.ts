@@ -1,6 +1,6 @@
 import { asError } from '../foundation/as-error';
-import type { InstallAuth } from '../foundation/back-end';
 import { API_BASE_URL } from '../foundation/build-settings';
+import type { InstallAuth } from '../foundation/remote/back-end';
 import { keptFiles } from '../native/kept-files';
 import { isPictureBlob } from './app-mail';
 

@@ -1,7 +1,7 @@
 import { asError } from '../foundation/as-error';
 import { detached } from '../foundation/detached';
 import type { TaskQueue } from '../foundation/task-queue';
-import type { Clocks } from '../foundation/timing';
+import type { Clocks } from '../foundation/time/timing';
 import type { TransportHub } from '../links/transport-hub';
 import type { AprsStore } from '../storage';
 import type { AnswerAllowance } from './answer-allowance';

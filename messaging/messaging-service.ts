@@ -1,7 +1,7 @@
 import type { Callsign, Frame } from '../core';
-import { LastingWrites } from '../foundation/lasting-writes';
+import { LastingWrites } from '../foundation/state/lasting-writes';
 import { TaskQueue } from '../foundation/task-queue';
-import type { Clocks } from '../foundation/timing';
+import type { Clocks } from '../foundation/time/timing';
 import { ListenerSet, type Unsubscribe } from '../links/listener-set';
 import type { TransportHub } from '../links/transport-hub';
 import type { AprsStore, HandledMark, HeardElsewhere, Message } from '../storage';

@@ -1,6 +1,6 @@
 import { NET_SLUG } from '../config/net-slug';
 import { isRecord } from '../foundation/json';
-import { isFiniteNumber } from '../foundation/stored-values';
+import { isFiniteNumber } from '../foundation/state/stored-values';
 import { isRestoredUnsent, type Message } from '../storage';
 import type { HeldTo } from './delivery-tracker';
 

@@ -8,8 +8,8 @@ import {
   utf8Length,
 } from '../core';
 import { isRecord } from '../foundation/json';
-import { t } from '../foundation/language';
-import { isFiniteNumber, oneOf } from '../foundation/stored-values';
+import { t } from '../foundation/locale/language';
+import { isFiniteNumber, oneOf } from '../foundation/state/stored-values';
 
 // What other stations can ask this one by a message whose whole text is one word.
 

@@ -1,6 +1,6 @@
 import { isRecord } from '../foundation/json';
-import { waitUntil } from '../foundation/stored-time';
-import { isFiniteNumber } from '../foundation/stored-values';
+import { isFiniteNumber } from '../foundation/state/stored-values';
+import { waitUntil } from '../foundation/time/stored-time';
 import { isRestoredUnsent, type Message, splitCallsign } from '../storage';
 
 /** A failed message that is sent again when its addressee is heard. */

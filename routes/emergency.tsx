@@ -1,1 +1,1 @@
-export { EmergencyScreen as default } from '../features/beacon/emergency-screen';
+export { EmergencyScreen as default } from '../features/emergency/emergency-screen';

@@ -1,1 +1,1 @@
-export { GroupsScreen as default } from '../features/nets/groups-screen';
+export { GroupsScreen as default } from '../features/nets/groups/groups-screen';

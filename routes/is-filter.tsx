@@ -1,1 +1,1 @@
-export { IsFilterScreen as default } from '../features/radio/is-filter-screen';
+export { IsFilterScreen as default } from '../features/radio/channel/is-filter-screen';

@@ -1,1 +1,1 @@
-export { IssPassScreen as default } from '../features/iss/iss-pass-screen';
+export { IssPassScreen as default } from '../features/iss/passes/iss-pass-screen';

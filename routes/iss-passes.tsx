@@ -1,1 +1,1 @@
-export { IssPassesScreen as default } from '../features/iss/iss-passes-screen';
+export { IssPassesScreen as default } from '../features/iss/passes/iss-passes-screen';

@@ -1,1 +1,1 @@
-export { MobileAlertsScreen as default } from '../features/stations/mobiles-screen';
+export { MobileAlertsScreen as default } from '../features/stations/mobiles/mobiles-screen';

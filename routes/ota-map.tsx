@@ -1,1 +1,1 @@
-export { OtaMapScreen as default } from '../features/ota/people/op-map-screen';
+export { OtaMapScreen as default } from '../features/map/op-map-screen';

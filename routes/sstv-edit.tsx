@@ -1,1 +1,1 @@
-export { SstvEditScreen as default } from '../features/sstv/editor-screen';
+export { SstvEditScreen as default } from '../features/sstv/editor/editor-screen';

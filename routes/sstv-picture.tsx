@@ -1,1 +1,1 @@
-export { SstvPictureScreen as default } from '../features/sstv/picture-screen';
+export { SstvPictureScreen as default } from '../features/sstv/gallery/picture-screen';

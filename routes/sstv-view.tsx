@@ -1,1 +1,1 @@
-export { SstvViewScreen as default } from '../features/sstv/picture-view-screen';
+export { SstvViewScreen as default } from '../features/sstv/gallery/picture-view-screen';

@@ -56,7 +56,11 @@ export const NEVER_THERE = ['usocket', 'x11', 'bufferutil', 'utf-8-validate', '@
 /** The host sets the station's surroundings before it loads it, so the station is a file of its own: "splitting". */
 export const HOST = {
   ...FOR_NODE,
-  entryPoints: ['host/run-host.ts', 'host/ble-process.ts', 'host/portaudio-program.mjs'],
+  entryPoints: {
+    'run-host': 'host/run-host.ts',
+    'ble-process': 'host/bluetooth/ble-process.ts',
+    'portaudio-program': 'host/sound/portaudio-program.mjs',
+  },
   splitting: true,
   packages: 'bundle',
   external: [...NATIVE_PACKAGES, ...Object.keys(HARDWARE_PACKAGES), ...NEVER_THERE],

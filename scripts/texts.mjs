@@ -7,7 +7,7 @@ await command(async () => {
   const { BUILT_IN_SERVICES, catalogs, en, LANGUAGE_CODES, wordsOf } = await load(`
     export { catalogs } from './i18n/catalogs';
     export { en } from './i18n/en';
-    export { LANGUAGE_CODES } from './foundation/language';
+    export { LANGUAGE_CODES } from './foundation/locale/language';
     export { BUILT_IN_SERVICES } from './features/services/built-in';
     export { wordsOf } from './features/services/service-words';
   `);

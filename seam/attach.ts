@@ -1,4 +1,4 @@
-import { timeOfDay } from '../foundation/timing';
+import { timeOfDay } from '../foundation/time/timing';
 import { applyChange } from './changes';
 import type { AnyFunction } from './packing';
 import type { DescribedMember, Description, Services, WindowEars } from './serve-window';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { keepUnchanged } from '../foundation/keep-unchanged';
+import { keepUnchanged } from '../foundation/state/keep-unchanged';
 import { applyChange, changeBetween } from './changes';
 
 const row = (id: number, at = 0) => ({ id, at, tags: ['x'] });

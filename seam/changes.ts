@@ -1,5 +1,5 @@
-import { isPlainRecord } from '../foundation/keep-unchanged';
-import { placesBefore } from '../foundation/row-places';
+import { isPlainRecord } from '../foundation/state/keep-unchanged';
+import { placesBefore } from '../foundation/state/row-places';
 
 /** How a window gets from the state that it holds to the next one, without being sent what it holds already. */
 export type Change =

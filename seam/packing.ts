@@ -1,5 +1,5 @@
 import { base64ToBytes, bytesToBase64 } from '../foundation/base64';
-import { type Data, isPlainRecord } from '../foundation/keep-unchanged';
+import { type Data, isPlainRecord } from '../foundation/state/keep-unchanged';
 
 /** Whoever gives a function to the other end knows its arguments; here it is any. */
 // biome-ignore lint/suspicious/noExplicitAny: only `any` accepts functions of every signature

@@ -11,4 +11,4 @@
  * Where station and screens share a runtime, the screens hold the record itself. In a window of the desktop host
  * they hold its likeness, kept up over the window's socket, and don't know the difference.
  */
-export { Announced, type Events, Published, type Snapshot } from '../foundation/published';
+export { Announced, type Events, Published, type Snapshot } from '../foundation/state/published';

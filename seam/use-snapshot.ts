@@ -1,5 +1,5 @@
 import { useRef, useSyncExternalStore } from 'react';
-import { keepUnchanged } from '../foundation/keep-unchanged';
+import { keepUnchanged } from '../foundation/state/keep-unchanged';
 import type { Snapshot } from './service';
 
 /** The newest state of a service's snapshot; the component is drawn again when it changes. */

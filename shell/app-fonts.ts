@@ -5,7 +5,7 @@ import { IBMPlexMono_400Regular } from '@expo-google-fonts/ibm-plex-mono/400Regu
 import { IBMPlexMono_600SemiBold } from '@expo-google-fonts/ibm-plex-mono/600SemiBold';
 import { useFonts } from 'expo-font';
 import { useEffect } from 'react';
-import { noteApp } from '../foundation/app-log';
+import { noteApp } from '../foundation/logs/app-log';
 import { drawWithSystemFonts } from '../native/system-fonts';
 
 const FACES = {

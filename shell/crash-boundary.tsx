@@ -1,6 +1,6 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { type Translate, useT } from '../foundation/i18n-provider';
+import { type Translate, useT } from '../foundation/locale/i18n-provider';
 import { captureCrash } from '../foundation/reports/crash-reports';
 import { onComputer } from '../ui/screen-hooks';
 import { Notice, NoticeButton, NoticeFact, NoticeHeading, NoticeText } from './full-page';

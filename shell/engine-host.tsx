@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { AppRegistry } from 'react-native';
 import { backgroundLink } from '../engine/background/background-link';
 import { EngineTurn } from '../engine/engine-turn';
-import { I18nProvider } from '../foundation/i18n-provider';
+import { I18nProvider } from '../foundation/locale/i18n-provider';
 import { ThemeProvider } from '../ui/theme-provider';
 import { CrashBoundary } from './crash-boundary';
 

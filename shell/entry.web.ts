@@ -2,7 +2,7 @@
 import '@expo/metro-runtime';
 // Lets "import()" load what is not part of the first script.
 import 'expo';
-import { speakLastLanguage } from '../foundation/last-language';
+import { speakLastLanguage } from '../foundation/locale/last-language';
 import { fillSmallFiles } from '../native/files';
 
 // The app's modules read small files while they load, so they load after these; "import" would load them before.

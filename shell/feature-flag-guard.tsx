@@ -1,7 +1,7 @@
 import { usePathname } from 'expo-router';
 import { useEffect } from 'react';
-import { noteApp } from '../foundation/app-log';
-import { type FeatureFlag, type FeatureFlags, useFeatureFlags } from '../foundation/feature-flags';
+import { noteApp } from '../foundation/logs/app-log';
+import { type FeatureFlag, type FeatureFlags, useFeatureFlags } from '../foundation/remote/feature-flags';
 import { goBack } from '../ui/back-button';
 
 /** The screens of a feature: its path itself, "-" and a word after it, or what lies below it. */

@@ -1,7 +1,7 @@
 import { router, usePathname } from 'expo-router';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useEngineValue } from '../engine/use-engine';
-import { useT } from '../foundation/i18n-provider';
+import { useT } from '../foundation/locale/i18n-provider';
 import { awaitExperimentControl } from '../foundation/reports/experiments';
 import { useAfter } from '../ui/use-after';
 import { BusyNotice, Covered, LoadingView } from './full-page';

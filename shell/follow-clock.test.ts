@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { relativeAgePhrase } from '../foundation/format-time';
-import { timeOfDay } from '../foundation/timing';
+import { relativeAgePhrase } from '../foundation/locale/format-time';
+import { timeOfDay } from '../foundation/time/timing';
 import { Published } from '../seam/service';
 import { followClock } from './follow-clock';
 

@@ -1,6 +1,6 @@
 import type { StationServices } from '../engine/station';
 import { detached } from '../foundation/detached';
-import { setTimeOfDay } from '../foundation/timing';
+import { setTimeOfDay } from '../foundation/time/timing';
 import type { Attachment } from '../seam/attach';
 
 const ASK_AGAIN_MS = 60_000;

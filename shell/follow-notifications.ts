@@ -4,7 +4,7 @@ import type { NotificationTap } from '../engine/notifications/api';
 import { useNotificationTaps } from '../engine/notifications/use-notification-taps';
 import { useStation } from '../engine/use-station';
 import { routeForThread } from '../messaging/thread-routes';
-import { openExternal } from '../ui/external-links';
+import { openExternal } from '../ui/help/external-links';
 import { useOpenTab } from '../ui/navigation/open-tab';
 import { tabOfHref } from '../ui/navigation/tabs';
 

@@ -23,11 +23,11 @@ afterAll(async () => {
 async function loadStation() {
   const { sharedServices } = await import('../engine/shared-services');
   const [flags, alerts, forum, { forumLinks }, { readAppLog }, { queuedCrashes }, { appFront }] = await Promise.all([
-    import('../foundation/feature-flags'),
-    import('../foundation/service-alerts'),
-    import('../foundation/forum-handoff'),
-    import('../foundation/forum-links'),
-    import('../foundation/app-log'),
+    import('../foundation/remote/feature-flags'),
+    import('../foundation/remote/service-alerts'),
+    import('../foundation/remote/forum-handoff'),
+    import('../foundation/remote/forum-links'),
+    import('../foundation/logs/app-log'),
     import('../foundation/reports/crash-reports'),
     import('../native/app-front'),
   ]);
@@ -38,11 +38,11 @@ async function loadWindow() {
   const { followStation } = await import('./follow-station');
   const [flags, alerts, forum, { forumLinks }, { noteApp }, { captureCrash }, { trackScreen }, { appFront }] =
     await Promise.all([
-      import('../foundation/feature-flags'),
-      import('../foundation/service-alerts'),
-      import('../foundation/forum-handoff'),
-      import('../foundation/forum-links'),
-      import('../foundation/app-log'),
+      import('../foundation/remote/feature-flags'),
+      import('../foundation/remote/service-alerts'),
+      import('../foundation/remote/forum-handoff'),
+      import('../foundation/remote/forum-links'),
+      import('../foundation/logs/app-log'),
       import('../foundation/reports/crash-reports'),
       import('../foundation/reports/analytics'),
       import('../native/app-front'),

@@ -1,15 +1,15 @@
 import type { SharedServices } from '../engine/shared-services';
-import { lookupSites } from '../features/stations/external-lookups';
-import { followStationLog } from '../foundation/app-log';
+import { lookupSites } from '../features/support/external-lookups';
 import { buildFacts } from '../foundation/build-facts';
-import { commonQuestions } from '../foundation/common-questions';
 import { detached } from '../foundation/detached';
-import { followStationFlags } from '../foundation/feature-flags';
-import { followStationHandoff } from '../foundation/forum-handoff';
-import { forumLinks } from '../foundation/forum-links';
+import { followStationLog } from '../foundation/logs/app-log';
+import { commonQuestions } from '../foundation/remote/common-questions';
+import { followStationFlags } from '../foundation/remote/feature-flags';
+import { followStationHandoff } from '../foundation/remote/forum-handoff';
+import { forumLinks } from '../foundation/remote/forum-links';
+import { followStationAlerts } from '../foundation/remote/service-alerts';
 import { flushCrashes, followStationCrashes, setCrashContextProvider } from '../foundation/reports/crash-reports';
 import { followStationUsage } from '../foundation/reports/usage-queue';
-import { followStationAlerts } from '../foundation/service-alerts';
 import { appFront } from '../native/app-front';
 import type { Attachment } from '../seam/attach';
 

@@ -9,8 +9,8 @@ import { PacketListPane } from '../features/packets/packets-screen';
 import { RadioListPane } from '../features/radio/radio-screen';
 import { ServiceListPane } from '../features/services/services-screen';
 import { SettingsListPane } from '../features/settings/settings-screen';
-import { MobilesListPane } from '../features/stations/mobiles-screen';
-import { StationListPane } from '../features/stations/stations-screen';
+import { StationListPane } from '../features/stations/list/stations-screen';
+import { MobilesListPane } from '../features/stations/mobiles/mobiles-screen';
 import type { PaneSection } from '../ui/navigation/sections';
 
 /** The lists that stand beside their rows' pages in a wide window. A section without one keeps its list in its route. */

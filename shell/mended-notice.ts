@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { useEngineValue } from '../engine/use-engine';
 import { detached } from '../foundation/detached';
-import { t } from '../foundation/language';
+import { t } from '../foundation/locale/language';
 import { MENDED_FROM_KEY, NEWER_KEPT_KEY } from '../storage/sql';
 import { noticeDialog } from '../ui';
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { useEngineValue } from '../engine/use-engine';
-import { useT } from '../foundation/i18n-provider';
+import { useT } from '../foundation/locale/i18n-provider';
 import { onComputer } from '../ui/screen-hooks';
 import { BusyNotice, Covered } from './full-page';
 

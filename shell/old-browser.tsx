@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { useT } from '../foundation/i18n-provider';
+import { useT } from '../foundation/locale/i18n-provider';
 import { checkBrowser, onAppleMobile } from '../native/browser-support';
 import type { BrowserSupport } from '../native/browser-support/api';
 import { Notice, NoticeFact, NoticeHeading, NoticeText } from './full-page';

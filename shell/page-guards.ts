@@ -1,4 +1,4 @@
-import { noteApp } from '../foundation/app-log';
+import { noteApp } from '../foundation/logs/app-log';
 import { guardTranslatedPage } from '../native/translated-page';
 import type { MovedNodeOperation } from '../native/translated-page/api';
 

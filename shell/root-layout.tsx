@@ -14,7 +14,7 @@ import { SideloadGate } from '../features/updates/sideload/sideload-gate';
 import { UpdateCard } from '../features/updates/update-card';
 import { WhatsNewSheet } from '../features/whats-new/whats-new-sheet';
 import { WorldProvider } from '../features/world/world-provider';
-import { I18nProvider } from '../foundation/i18n-provider';
+import { I18nProvider } from '../foundation/locale/i18n-provider';
 import { MotionSetting } from '../ui/motion-setting';
 import { useShortWindow } from '../ui/screen-hooks';
 import { makeStyles, useTheme } from '../ui/theme';

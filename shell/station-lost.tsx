@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import { useStation } from '../engine/use-station';
-import { useT } from '../foundation/i18n-provider';
+import { useT } from '../foundation/locale/i18n-provider';
 import type { StationLink } from '../seam/attach';
 import type { Snapshot } from '../seam/service';
 import { useSnapshot } from '../seam/use-snapshot';

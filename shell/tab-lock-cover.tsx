@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import { detached } from '../foundation/detached';
-import { useT } from '../foundation/i18n-provider';
+import { useT } from '../foundation/locale/i18n-provider';
 import { Overlay } from '../native/overlay';
 import { reloadPage, takeOver } from '../native/tab-lock';
 import type { TabLockState } from '../native/tab-lock/api';

@@ -1,6 +1,6 @@
 import { useNavigationContainerRef } from 'expo-router';
 import { useEffect } from 'react';
-import { noteApp } from '../foundation/app-log';
+import { noteApp } from '../foundation/logs/app-log';
 import { useRootState } from '../ui/navigation/open-tab';
 import { tabNavigatorCount, tabNavigatorsLine } from '../ui/navigation/tabs';
 

@@ -5,9 +5,9 @@ import { openTestStore, received } from '../test/test-store';
 import { trafficLines } from '../test/traffic';
 import type { AprsStore } from './aprs-store';
 import { openDatabase } from './database';
-import { localDay } from './local-days';
-import type { CopyMeta } from './packet-log';
+import type { CopyMeta } from './heard/packet-log';
 import { NEWER_KEPT_KEY } from './sql';
+import { localDay } from './statistics/local-days';
 
 const NOW = Date.now();
 const SERVER = { transportId: 'server', isLocalRF: false, onInternet: true };

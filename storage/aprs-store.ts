@@ -1,30 +1,14 @@
 import { type Callsign, callsignEquals, type Frame, formatCallsign, type Packet, parseCallsign } from '../core';
-import { DAY_MS } from '../foundation/durations';
-import { timeOfDay } from '../foundation/timing';
-import { AppMailStore } from './app-mail-store';
-import { type BackupContext, exportBackup, importBackup } from './backup';
-import type { BackupFile } from './backup-file';
-import type { BackupExportOptions, BackupImportOptions, BackupImportResult } from './backup-options';
+import { DAY_MS } from '../foundation/time/durations';
+import { timeOfDay } from '../foundation/time/timing';
+import { type BackupContext, exportBackup, importBackup } from './backups/backup';
+import type { BackupFile } from './backups/backup-file';
+import type { BackupExportOptions, BackupImportOptions, BackupImportResult } from './backups/backup-options';
 import { BlockStore } from './block-store';
-import { CoverageStore } from './coverage-store';
-import { EmailStore } from './email-store';
-import { pruneHeard } from './heard-retention';
-import { type InboundFiling, InboundMessages } from './message-inbound';
-import { OutboundMessages } from './message-outbound';
-import {
-  type IdentityPattern,
-  type ListeningGroup,
-  type MessageRecipient,
-  recipientOf,
-  type StationNames,
-  threadingOf,
-} from './message-recipient';
-import { deviceLabelOf } from './message-rows';
-import { MessageStore } from './message-store';
-import { readMeta, writeMeta } from './meta';
-import { keepNewerDatabase } from './newer-database';
-import { ObjectStore } from './object-store';
-import { type CopyMeta, type HandledMark, PacketLog } from './packet-log';
+import { CoverageStore } from './heard/coverage-store';
+import { pruneHeard } from './heard/heard-retention';
+import { ObjectStore } from './heard/object-store';
+import { type CopyMeta, type HandledMark, PacketLog } from './heard/packet-log';
 import {
   exportPacketLog,
   type PacketLogExportOptions,
@@ -32,27 +16,43 @@ import {
   type PacketLogRange,
   type PacketLogStats,
   packetLogStats,
-} from './packet-log-file';
-import { PacketSessionStore } from './packet-session-store';
+} from './heard/packet-log-file';
+import { ReceptionLog } from './heard/reception-log';
+import { StationStore } from './heard/station-store';
+import { TelemetryStore } from './heard/telemetry-store';
+import { WorldCache } from './heard/world-cache';
+import { AppMailStore } from './messages/app-mail-store';
+import { EmailStore } from './messages/email-store';
+import { type InboundFiling, InboundMessages } from './messages/message-inbound';
+import { OutboundMessages } from './messages/message-outbound';
+import {
+  type IdentityPattern,
+  type ListeningGroup,
+  type MessageRecipient,
+  recipientOf,
+  type StationNames,
+  threadingOf,
+} from './messages/message-recipient';
+import { deviceLabelOf } from './messages/message-rows';
+import { MessageStore } from './messages/message-store';
+import { PacketSessionStore } from './messages/packet-session-store';
+import { readMeta, writeMeta } from './meta';
+import { keepNewerDatabase } from './newer-database';
 import { PinStore } from './pin-store';
-import { ReceptionLog } from './reception-log';
-import { RecordSync } from './record-sync';
 import { makeRoomForNews } from './room-for-news';
 import { type MigrationProgress, type MigrationResult, migrate } from './schema';
 import { SettingsStore } from './settings-store';
 import { type DatabaseLease, NEWER_KEPT_KEY, type SqlDatabase } from './sql';
 import { queryOne } from './sql-values';
-import { StationStore } from './station-store';
-import { backfillStats, type StatsBackfillOptions } from './stats-backfill';
-import { countEcho } from './stats-echoes';
-import { STATS_PATHS_STARTED_KEY, STATS_STARTED_KEY, StatsStore } from './stats-store';
-import { pruneStrangers } from './stranger-threads';
-import { TelemetryStore } from './telemetry-store';
-import { ThreadFiling } from './thread-filing';
-import { ThreadRepairs } from './thread-repairs';
-import { ThreadStore } from './thread-store';
-import { rebuildThreadCounters } from './thread-summary';
-import { WorldCache } from './world-cache';
+import { backfillStats, type StatsBackfillOptions } from './statistics/stats-backfill';
+import { countEcho } from './statistics/stats-echoes';
+import { STATS_PATHS_STARTED_KEY, STATS_STARTED_KEY, StatsStore } from './statistics/stats-store';
+import { RecordSync } from './sync/record-sync';
+import { pruneStrangers } from './threads/stranger-threads';
+import { ThreadFiling } from './threads/thread-filing';
+import { ThreadRepairs } from './threads/thread-repairs';
+import { ThreadStore } from './threads/thread-store';
+import { rebuildThreadCounters } from './threads/thread-summary';
 
 /** The meta entries that carry the coverage backfill over a restart. */
 const COVERAGE_BACKFILLED = 'coverage_backfilled';

@@ -1,7 +1,7 @@
 import { type Callsign, formatCallsign, parseCallsign } from '../core';
+import { stationKey } from './heard/station-key';
 import type { SqlDatabase } from './sql';
 import { numberOf, queryNumber, textOf, textOrNull } from './sql-values';
-import { stationKey } from './station-key';
 
 export interface BlockedStation {
   readonly callsign: string;

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { readAppLog } from '../foundation/app-log';
 import type { HostBridge } from '../foundation/desktop';
+import { readAppLog } from '../foundation/logs/app-log';
 import { sqlite } from '../native/sqlite';
 import { closeAllForReload, openDatabase, statementKind } from './database';
 import type { DatabaseLease, SqlDatabase } from './sql';

@@ -1,7 +1,7 @@
-import { noteApp } from '../foundation/app-log';
 import { isDesktop } from '../foundation/desktop';
+import { noteApp } from '../foundation/logs/app-log';
 import { ReleasedDatabaseError } from '../foundation/released-database-error';
-import { timeOfDay } from '../foundation/timing';
+import { timeOfDay } from '../foundation/time/timing';
 import { ListenerSet, type Unsubscribe } from '../links/listener-set';
 import { sqlite } from '../native/sqlite';
 import type { SqliteFile } from '../native/sqlite/api';

@@ -1,5 +1,5 @@
 // The station's memory. What other folders use of it stands here, apart from the database connection itself (./database).
-export type { AppMailStore } from './app-mail-store';
+
 export {
   AprsStore,
   type AprsStoreStats,
@@ -9,7 +9,7 @@ export {
   type RetentionPolicy,
   type RetentionResult,
 } from './aprs-store';
-export { exportBackup, importBackup } from './backup';
+export { exportBackup, importBackup } from './backups/backup';
 export {
   BACKUP_APP_ID,
   BACKUP_FORMAT_VERSION,
@@ -17,10 +17,10 @@ export {
   type BackupIssue,
   LEGACY_BACKUP_APP_ID,
   serializeBackup,
-} from './backup-file';
-export type { BackupImportOptions, BackupImportResult, BackupSections } from './backup-options';
-export { type BackupReadResult, type BackupSummary, readBackup } from './backup-reader';
-export { CACHE_SETTING_KEYS, CREDENTIAL_SETTING_KEYS, DEVICE_SETTING_KEYS } from './backup-settings';
+} from './backups/backup-file';
+export type { BackupImportOptions, BackupImportResult, BackupSections } from './backups/backup-options';
+export { type BackupReadResult, type BackupSummary, readBackup } from './backups/backup-reader';
+export { CACHE_SETTING_KEYS, CREDENTIAL_SETTING_KEYS, DEVICE_SETTING_KEYS } from './backups/backup-settings';
 export { type BlockedStation, BlockStore } from './block-store';
 export {
   COVERAGE_CELLS_PER_DEGREE,
@@ -29,38 +29,12 @@ export {
   CoverageStore,
   coverageCellCentre,
   coverageCellIndex,
-} from './coverage-store';
-export {
-  type DeliveryEvidence,
-  type DeliveryState,
-  type DeliveryVia,
-  deliverySentVia,
-} from './delivery-states';
-export { type BeaconFix, beaconLegMeters, haversineMeters, MAX_BEACON_SPEED_KMH } from './distances';
-export type { EmailRow } from './email-store';
+} from './heard/coverage-store';
 export {
   HEARD_LIMITS,
   KILLED_OBJECT_KEEP_MS,
-} from './heard-retention';
-export { ensureInstallId } from './install-id';
-export { addDays, dayStart, localDay } from './local-days';
-export type { InboundFiling } from './message-inbound';
-export type { DeliveryUpdate } from './message-outbound';
-export type { IdentityPattern, ListeningGroup, MessageRecipient } from './message-recipient';
-export {
-  deviceLabelOf,
-  failureReasonOf,
-  isRestoredUnsent,
-  MAX_DEVICE_LABEL_CHARS,
-  type Message,
-  type MessageAttachment,
-  type MessageDirection,
-  messagePreview,
-  messageViaOf,
-  PICTURE_PREVIEW,
-} from './message-rows';
-export type { ConversationPart, MessageStore, SearchHit, Stretch } from './message-store';
-export { type AprsObject, ObjectStore } from './object-store';
+} from './heard/heard-retention';
+export { type AprsObject, ObjectStore } from './heard/object-store';
 export {
   type CopyMeta,
   type HandledMark,
@@ -73,7 +47,7 @@ export {
   packetProvenance,
   parseHandled,
   type StoredPacket,
-} from './packet-log';
+} from './heard/packet-log';
 export {
   exportPacketLog,
   LEGACY_PACKET_LOG_APP_ID,
@@ -90,20 +64,56 @@ export {
   readPacketLog,
   serializePacketLog,
   toReplayEntries,
-} from './packet-log-file';
-export type { PacketLine } from './packet-session-store';
-export { repeatingDigi, wasRepeatedOnAir } from './path-rules';
-export { type PinnedStation, PinStore } from './pin-store';
-export { type ReceptionGap, type ReceptionGapReason, ReceptionLog } from './reception-log';
-export type { HeardElsewhere } from './record-apply';
-export { DEVICE_COLLECTIONS, RECORD_COLLECTIONS, type SyncRecord } from './record-ledger';
+} from './heard/packet-log-file';
+export { repeatingDigi, wasRepeatedOnAir } from './heard/path-rules';
+export { type ReceptionGap, type ReceptionGapReason, ReceptionLog } from './heard/reception-log';
+export { splitCallsign } from './heard/station-key';
 export {
-  type RecordRoundOptions,
-  RecordSync,
-  type RecordTransport,
-  type SyncRoundResult,
-} from './record-sync';
-export { RECORD_SYNC_STATE_KEY } from './record-sync-state';
+  type Station,
+  StationStore,
+  stationProvenance,
+  type TrackOrigin,
+  type TrackPoint,
+} from './heard/station-store';
+export { backfillDefinitions, type TelemetryDefinitionSet, TelemetryStore } from './heard/telemetry-store';
+export { hasMoved, segmentTrack } from './heard/track-geometry';
+export {
+  WORLD_LIMITS,
+  type WorldBounds,
+  WorldCache,
+  type WorldCluster,
+  type WorldDetailEntry,
+  type WorldPoint,
+  type WorldTile,
+  type WorldTileAddress,
+} from './heard/world-cache';
+export { ensureInstallId } from './install-id';
+export type { AppMailStore } from './messages/app-mail-store';
+export {
+  type DeliveryEvidence,
+  type DeliveryState,
+  type DeliveryVia,
+  deliverySentVia,
+} from './messages/delivery-states';
+export type { EmailRow } from './messages/email-store';
+export type { InboundFiling } from './messages/message-inbound';
+export type { DeliveryUpdate } from './messages/message-outbound';
+export type { IdentityPattern, ListeningGroup, MessageRecipient } from './messages/message-recipient';
+export {
+  deviceLabelOf,
+  failureReasonOf,
+  isRestoredUnsent,
+  MAX_DEVICE_LABEL_CHARS,
+  type Message,
+  type MessageAttachment,
+  type MessageDirection,
+  messagePreview,
+  messageViaOf,
+  PICTURE_PREVIEW,
+} from './messages/message-rows';
+export type { ConversationPart, MessageStore, SearchHit, Stretch } from './messages/message-store';
+export type { PacketLine } from './messages/packet-session-store';
+export { type PinnedStation, PinStore } from './pin-store';
 export {
   getSchemaVersion,
   type MigrationProgress,
@@ -124,21 +134,23 @@ export {
   textOrNull,
   toSqlBool,
 } from './sql-values';
-export { splitCallsign } from './station-key';
-export {
-  type Station,
-  StationStore,
-  stationProvenance,
-  type TrackOrigin,
-  type TrackPoint,
-} from './station-store';
-export { carriersOfCopy, MAX_REACH_LEG_M, measureEcho, ORIGIN_MAX_AGE_MS } from './stats-echoes';
-export { STAT_METRICS, type StatMetric, type TotalMetric } from './stats-metrics';
+export { type BeaconFix, beaconLegMeters, haversineMeters, MAX_BEACON_SPEED_KMH } from './statistics/distances';
+export { addDays, dayStart, localDay } from './statistics/local-days';
+export { carriersOfCopy, MAX_REACH_LEG_M, measureEcho, ORIGIN_MAX_AGE_MS } from './statistics/stats-echoes';
+export { STAT_METRICS, type StatMetric, type TotalMetric } from './statistics/stats-metrics';
 export {
   type StatsScope,
   StatsStore,
-} from './stats-store';
-export { backfillDefinitions, type TelemetryDefinitionSet, TelemetryStore } from './telemetry-store';
+} from './statistics/stats-store';
+export type { HeardElsewhere } from './sync/record-apply';
+export { DEVICE_COLLECTIONS, RECORD_COLLECTIONS, type SyncRecord } from './sync/record-ledger';
+export {
+  type RecordRoundOptions,
+  RecordSync,
+  type RecordTransport,
+  type SyncRoundResult,
+} from './sync/record-sync';
+export { RECORD_SYNC_STATE_KEY } from './sync/record-sync-state';
 export {
   APP_THREAD_PREFIX,
   appMailServerId,
@@ -175,18 +187,7 @@ export {
   threadPeerCallsign,
   utf8ByteLength,
   wireTextFor,
-} from './thread-ids';
-export type { Thread } from './thread-rows';
-export type { ThreadQuery } from './thread-store';
-export { rebuildThreadCounters } from './thread-summary';
-export { hasMoved, segmentTrack } from './track-geometry';
-export {
-  WORLD_LIMITS,
-  type WorldBounds,
-  WorldCache,
-  type WorldCluster,
-  type WorldDetailEntry,
-  type WorldPoint,
-  type WorldTile,
-  type WorldTileAddress,
-} from './world-cache';
+} from './threads/thread-ids';
+export type { Thread } from './threads/thread-rows';
+export type { ThreadQuery } from './threads/thread-store';
+export { rebuildThreadCounters } from './threads/thread-summary';

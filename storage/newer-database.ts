@@ -1,4 +1,4 @@
-import { noteApp } from '../foundation/app-log';
+import { noteApp } from '../foundation/logs/app-log';
 import type { SqlDatabase } from './sql';
 import { queryOne, textOf } from './sql-values';
 

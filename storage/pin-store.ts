@@ -1,7 +1,7 @@
 import { formatCallsign, parseCallsign } from '../core';
+import { stationKey } from './heard/station-key';
 import type { SqlDatabase } from './sql';
 import { numberOf, queryNumber, queryOne, textOf } from './sql-values';
-import { stationKey } from './station-key';
 
 export interface PinnedStation {
   readonly callsign: string;

@@ -1,21 +1,21 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { ISS_DIGI_CALLS } from '../core';
-import { AppMailStore } from './app-mail-store';
 import { openDatabase } from './database';
-import { EmailStore } from './email-store';
-import { InboundMessages } from './message-inbound';
-import { OutboundMessages } from './message-outbound';
-import { MessageStore } from './message-store';
-import { ObjectStore } from './object-store';
-import { PacketLog } from './packet-log';
-import { PacketSessionStore } from './packet-session-store';
-import { ReceptionLog } from './reception-log';
-import { RecordLedger } from './record-ledger';
+import { ObjectStore } from './heard/object-store';
+import { PacketLog } from './heard/packet-log';
+import { ReceptionLog } from './heard/reception-log';
+import { StationStore } from './heard/station-store';
+import { AppMailStore } from './messages/app-mail-store';
+import { EmailStore } from './messages/email-store';
+import { InboundMessages } from './messages/message-inbound';
+import { OutboundMessages } from './messages/message-outbound';
+import { MessageStore } from './messages/message-store';
+import { PacketSessionStore } from './messages/packet-session-store';
 import { migrate } from './schema';
 import type { DatabaseLease, SqlDatabase } from './sql';
-import { StationStore } from './station-store';
-import { ThreadFiling } from './thread-filing';
-import { ThreadStore } from './thread-store';
+import { RecordLedger } from './sync/record-ledger';
+import { ThreadFiling } from './threads/thread-filing';
+import { ThreadStore } from './threads/thread-store';
 
 /** Tables that grow without limit while the station runs. */
 const LARGE_TABLES = ['packets', 'packet_copies', 'positions', 'messages', 'stations', 'objects'];

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { openDatabase } from './database';
-import { MessageStore } from './message-store';
-import { PacketLog } from './packet-log';
+import { PacketLog } from './heard/packet-log';
+import { StationStore } from './heard/station-store';
+import { TelemetryStore } from './heard/telemetry-store';
+import { MessageStore } from './messages/message-store';
 import { applyStep, getSchemaVersion, migrate, SCHEMA_STEPS } from './schema';
 import type { SqlDatabase, SqlValue } from './sql';
-import { StationStore } from './station-store';
-import { TelemetryStore } from './telemetry-store';
 
 let files = 0;
 const freshDatabase = () => openDatabase(`schema-${++files}.db`);

@@ -1,9 +1,9 @@
-import { noteApp } from '../foundation/app-log';
+import { noteApp } from '../foundation/logs/app-log';
+import { PACKET_INDEXES } from './heard/packet-indexes';
+import { backfillDefinitions } from './heard/telemetry-store';
 import { ensureInstallId } from './install-id';
 import { readMeta, writeMeta } from './meta';
-import { PACKET_INDEXES } from './packet-indexes';
 import type { SqlDatabase } from './sql';
-import { backfillDefinitions } from './telemetry-store';
 
 export const SCHEMA_VERSION = 35;
 const SCHEMA_VERSION_KEY = 'schema_version';

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import { TimeOfDay } from '../foundation/time-of-day';
-import type { Timing } from '../foundation/timing';
+import { TimeOfDay } from '../foundation/time/time-of-day';
+import type { Timing } from '../foundation/time/timing';
 import { isUnderWay } from './own-sockets';
 
 /** A clock that stands still until a test moves it. */

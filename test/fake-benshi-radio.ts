@@ -1,6 +1,6 @@
-import { BenshiCommand, decodeBenshiMessage, encodeBenshiFrame } from '../links/benshi-protocol';
-import type { ByteStream } from '../links/byte-stream';
-import { type ConnectionEvents, connectionStream } from '../links/connection-stream';
+import { BenshiCommand, decodeBenshiMessage, encodeBenshiFrame } from '../links/radios/benshi-protocol';
+import type { ByteStream } from '../links/streams/byte-stream';
+import { type ConnectionEvents, connectionStream } from '../links/streams/connection-stream';
 
 const REPLY = 0x8000;
 const OK = 0;

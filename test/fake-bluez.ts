@@ -1,6 +1,6 @@
 import dbus, { type Message, type MessageBus } from 'dbus-next';
 import { type Frame, frameToAx25, KissDeframer, type KissFrame, kissEncode } from '../core';
-import { KISS_RX, KISS_SERVICE, KISS_TX, RADTEL_SERVICE } from '../links/ble-services';
+import { KISS_RX, KISS_SERVICE, KISS_TX, RADTEL_SERVICE } from '../links/bluetooth/ble-services';
 import { DbusDaemon } from './dbus-daemon';
 
 const ADAPTER = '/org/bluez/hci0';

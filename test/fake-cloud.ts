@@ -1,7 +1,7 @@
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { AuthSource } from '../engine/features/cloud';
 import { isRecord } from '../foundation/json';
-import type { SyncRecord } from '../storage/record-ledger';
+import type { SyncRecord } from '../storage/sync/record-ledger';
 import { type BackEndRequest, FakeBackEnd } from './fake-back-end';
 import type { RecordServer } from './record-server';
 

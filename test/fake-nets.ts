@@ -1,4 +1,4 @@
-import { DAY_MS, HOUR_MS } from '../foundation/durations';
+import { DAY_MS, HOUR_MS } from '../foundation/time/durations';
 import type { BackEndRequest, FakeBackEnd } from './fake-back-end';
 
 interface HeardCheckIn {

@@ -1,4 +1,4 @@
-import { DAY_MS, HOUR_MS, MINUTE_MS } from '../foundation/durations';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../foundation/time/durations';
 import type { FakeBackEnd } from './fake-back-end';
 
 /** The on-the-air programme's site behind a back-end: two ops on the air, and the record of one station. */

@@ -1,8 +1,8 @@
 import { EventEmitter } from 'node:events';
 import { createRequire } from 'node:module';
 import { type Frame, frameToAx25, KissDeframer, type KissFrame, kissEncode } from '../core';
-import type { Library } from '../host/noble';
-import { KISS_RX, KISS_SERVICE, KISS_TX } from '../links/ble-services';
+import type { Library } from '../host/bluetooth/noble';
+import { KISS_RX, KISS_SERVICE, KISS_TX } from '../links/bluetooth/ble-services';
 
 const TNC = 'aabbccddeeff';
 const TRACKER = '000000000001';

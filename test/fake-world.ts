@@ -1,5 +1,5 @@
 import { ancestorsOf, tileBounds, tileId, WORLD_TILE_LEVELS } from '../features/world/world-tiles';
-import { DAY_MS } from '../foundation/durations';
+import { DAY_MS } from '../foundation/time/durations';
 import type { WorldPoint, WorldTileAddress } from '../storage';
 import type { BackEndRequest, FakeBackEnd } from './fake-back-end';
 

@@ -1,5 +1,5 @@
 import { type Frame, formatCallsign, parseTnc2 } from '../core';
-import { systemTiming, type Timing } from '../foundation/timing';
+import { systemTiming, type Timing } from '../foundation/time/timing';
 import { BaseTransport, requireConnected } from '../links/transport';
 
 interface LoopbackChannelOptions {

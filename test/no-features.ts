@@ -4,7 +4,7 @@ import type { AudioListening } from '../engine/features/listening';
 import type { LocationFeature } from '../engine/features/location';
 import type { ReportsFeature } from '../engine/features/reports';
 import type { UpdatesFeature } from '../engine/features/updates';
-import { PacketTerminalRuntime } from '../features/packet-terminal/packet-terminal-runtime';
+import { PacketTerminalRuntime } from '../features/packet-sessions/packet-terminal-runtime';
 import type { LatLon } from '../foundation/great-circle';
 import { Published } from '../seam/service';
 

@@ -1,8 +1,8 @@
 import { connect, type Socket } from 'node:net';
-import type { LineStream } from '../links/aprs-is';
-import type { ByteStream } from '../links/byte-stream';
-import { LineSplitter } from '../links/line-splitter';
+import type { LineStream } from '../links/aprs-is/aprs-is-transport';
 import { ListenerSet } from '../links/listener-set';
+import type { ByteStream } from '../links/streams/byte-stream';
+import { LineSplitter } from '../links/streams/line-splitter';
 import { noteSocket } from './own-sockets';
 
 /** A TCP connection of Node.js as a link uses it. */

@@ -1,7 +1,7 @@
 import { parseCallsign } from '../core';
-import type { ChannelTransfer } from '../features/radio-files/channel-transfer';
-import type { ReceivedRadioFile, SentRadioFile } from '../features/radio-files/radio-files-state';
-import type { IncomingRadioTransfer, OutgoingRadioTransfer } from '../features/radio-files/radio-transfer';
+import type { IncomingRadioTransfer, OutgoingRadioTransfer } from '../features/radio-files/pacsat/radio-transfer';
+import type { ChannelTransfer } from '../features/radio-files/transfers/channel-transfer';
+import type { ReceivedRadioFile, SentRadioFile } from '../features/radio-files/transfers/radio-files-state';
 
 // Files by radio as a station tells of them, for tests of what shows them.
 

@@ -1,5 +1,5 @@
-import type { SyncRecord } from '../storage/record-ledger';
-import type { RecordTransport } from '../storage/record-sync';
+import type { SyncRecord } from '../storage/sync/record-ledger';
+import type { RecordTransport } from '../storage/sync/record-sync';
 
 /** Keeps the newest version of every record, as the back-end does. */
 export class RecordServer implements RecordTransport {

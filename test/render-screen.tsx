@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import type { StationServices } from '../engine/station';
 import { StationContext } from '../engine/use-station';
-import { I18nProvider } from '../foundation/i18n-provider';
+import { I18nProvider } from '../foundation/locale/i18n-provider';
 import { ThemeProvider } from '../ui/theme-provider';
 import { stillDevices } from './still-devices';
 

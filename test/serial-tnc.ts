@@ -1,4 +1,4 @@
-import type { DesktopSerialEntry } from '../links/desktop-serial';
+import type { DesktopSerialEntry } from '../links/streams/desktop-serial';
 import { FakeKissTnc } from './fake-kiss-tnc';
 import { SerialCable } from './serial-cable';
 

@@ -2,15 +2,15 @@ import type { LinkDevices } from '../engine/links/link-devices';
 import type { SoundModem } from '../engine/links/sound-modem';
 import type { MapRegions } from '../features/basemap/region-store';
 import { CW_SILENCE, type CwService } from '../features/cw/cw-service';
+import type { GpsService } from '../features/location/gps/station-gps';
 import type { LocationService } from '../features/location/location-service';
-import type { GpsService } from '../features/location/station-gps';
 import type { RadioControl } from '../features/radio/radio-control';
-import type { RadioFilesService } from '../features/radio-files/radio-files-service';
+import type { RadioFilesService } from '../features/radio-files/transfers/radio-files-service';
 import type { SstvService } from '../features/sstv/sstv-service';
 import { NOTHING_HEARD, NOTHING_SENT } from '../features/sstv/sstv-state';
 import type { UpdatesService } from '../features/updates/station-updates';
 import type { WinlinkRun, WinlinkService } from '../features/winlink/winlink-service';
-import { stats } from '../links/audio-modem';
+import { stats } from '../links/sound/audio-modem';
 import { Published } from '../seam/service';
 
 /** The services of a machine on which nothing hangs: no devices, no modem, no radio that could be controlled. */

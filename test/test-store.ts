@@ -1,7 +1,7 @@
 import { parseCallsign, parseLine } from '../core';
 import { AprsStore } from '../storage/aprs-store';
 import { openDatabase } from '../storage/database';
-import type { CopyMeta } from '../storage/packet-log';
+import type { CopyMeta } from '../storage/heard/packet-log';
 
 let opened = 0;
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { View } from 'react-native';
-import { useT } from '../foundation/i18n-provider';
+import { useT } from '../foundation/locale/i18n-provider';
 import { IconX } from './icons';
 import { makeStyles, radius, useTheme } from './theme';
 import { Touchable } from './touchable';

@@ -1,7 +1,7 @@
 import { type StyleProp, View, type ViewStyle } from 'react-native';
-import type { ThreadKind } from '../storage/thread-ids';
-import { FixedText } from './fixed-text';
+import type { ThreadKind } from '../storage/threads/thread-ids';
 import { type Icon, IconMail, IconMessages, IconPeople, IconServices } from './icons';
+import { FixedText } from './text/fixed-text';
 import { fonts, makeStyles, useTheme } from './theme';
 
 export const AVATAR_SIZE = 34;

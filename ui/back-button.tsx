@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { useT } from '../foundation/i18n-provider';
+import { useT } from '../foundation/locale/i18n-provider';
 import { IconBack } from './icons';
 import { useListIsBeside } from './navigation/frame';
 import { Touchable } from './touchable';

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
-import { useT } from '../foundation/i18n-provider';
+import { useT } from '../foundation/locale/i18n-provider';
 import { makeStyles, useTheme } from './theme';
 
 interface EngineGateProps {

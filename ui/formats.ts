@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { useEngineValue } from '../engine/use-engine';
-import { type UnitSet, unitsFor } from '../foundation/format-measure';
-import { clockTime, clockTimeSeconds, dateTimeFull } from '../foundation/format-time';
+import { type UnitSet, unitsFor } from '../foundation/locale/format-measure';
+import { clockTime, clockTimeSeconds, dateTimeFull } from '../foundation/locale/format-time';
 
 type FormatTime = (time: number) => string;
 

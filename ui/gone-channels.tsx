@@ -1,7 +1,7 @@
 import { Text } from 'react-native';
 import { useEngineValue } from '../engine/use-engine';
-import { useT } from '../foundation/i18n-provider';
-import { namesOnlyGone } from '../links/channel-ids';
+import { useT } from '../foundation/locale/i18n-provider';
+import { namesOnlyGone } from '../links/channels/channel-ids';
 import { useShared } from './settings/shared';
 
 /** Says why nothing goes out by a setting whose channels have all been removed: none of its chips is chosen then. */

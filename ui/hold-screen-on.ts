@@ -1,4 +1,4 @@
-import { noteApp } from '../foundation/app-log';
+import { noteApp } from '../foundation/logs/app-log';
 import { keepAwake } from '../native/keep-awake';
 
 const SCREEN = 'quilvane.screen';

@@ -4,19 +4,9 @@ export type { LongListHandle, ScrollPosition } from '../native/long-list/api';
 export { ActionIcon, ActionIconRow, CloseButton } from './action-icon';
 export { AVATAR_GUTTER, AVATAR_SIZE, Avatar } from './avatar';
 export { BackButton, goBack } from './back-button';
-export { Callsign, type CallsignProps, ProvenanceBadge } from './callsign';
-export { clipboardAvailable, copyText } from './clipboard';
 export { Group, Panel, PanelDivider } from './containers';
-export { CopyButton } from './copy-button';
-export { type ConfirmOptions, confirmDialog, noticeDialog } from './dialogs';
-export { appVersion, docsUrl } from './docs-url';
-export { useDraft } from './draft';
 export { EngineGate } from './engine-gate';
-export { ExternalLabel } from './external-label';
-export { openExternal } from './external-links';
-export { FixedText } from './fixed-text';
 export { type ClockFormatters, useClock, useUnits } from './formats';
-export { ForumLink, openForum, useOpenForumLink } from './forum-link';
 export { GoneChannels } from './gone-channels';
 export {
   hapticHold,
@@ -27,18 +17,35 @@ export {
   hapticWarning,
   setHapticsEnabled,
 } from './haptics';
+export { appVersion, docsUrl } from './help/docs-url';
+export { ExternalLabel } from './help/external-label';
+export { openExternal } from './help/external-links';
+export { ForumLink, openForum, useOpenForumLink } from './help/forum-link';
+export { InfoTip } from './help/info-tip';
+export { LearnMore } from './help/learn-more';
 export { HighlightFrame } from './highlight-frame';
 export * from './icons';
-export { InfoTip } from './info-tip';
-export { KindTag } from './kind-tag';
+export { useDraft } from './inputs/draft';
+export { NameForm } from './inputs/name-form';
+export {
+  CommitTextInput,
+  capitals,
+  endEditing,
+  keepEditing,
+  type PendingEdit,
+  trackPendingEdit,
+  useCommitOnLeave,
+  usePendingEdit,
+} from './inputs/pending-edit';
+export { SearchBox } from './inputs/search-box';
+export { SecretInput } from './inputs/secret-input';
+export { SendButton } from './inputs/send-button';
+export { TimeBox } from './inputs/time-box';
 export { useLaidOutSize } from './laid-out-size';
-export { LearnMore } from './learn-more';
 export { type LiftReactions, LiftTouch } from './lift-touch';
 export { LongList, UnderHead, useLowWindow } from './long-list';
-export { MarkedText } from './marked-text';
 export { motionOn, useMotion, useSystemReducesMotion } from './motion';
 export { MotionSetting } from './motion-setting';
-export { NameForm } from './name-form';
 export {
   useAside,
   useAsideRoom,
@@ -54,21 +61,13 @@ export { pushRow, type RowSelection, routeParam, rowSelection, useRowOpener } fr
 export type { PaneSection } from './navigation/sections';
 export { type MapBack, parseMapBack } from './navigation/tabs';
 export { type OneAction, useOneAction } from './one-action';
-export { Pager } from './pager';
+export { type ConfirmOptions, confirmDialog, noticeDialog } from './overlays/dialogs';
+export { ActionSheet, Sheet, type SheetAction, useSheetSurface } from './overlays/sheet';
+export { TimePickerSheet } from './overlays/time-picker-sheet';
 export { usePassingState } from './passing-state';
-export {
-  CommitTextInput,
-  capitals,
-  endEditing,
-  keepEditing,
-  type PendingEdit,
-  trackPendingEdit,
-  useCommitOnLeave,
-  usePendingEdit,
-} from './pending-edit';
-export { PictureStage, StageNote, StageSpinner } from './picture-stage';
-export { ProblemText } from './problem-text';
-export { useFactRoom, useWordsRoom } from './room-for-text';
+export { Pager } from './pictures/pager';
+export { PictureStage, StageNote, StageSpinner } from './pictures/picture-stage';
+export { ZoomableImage } from './pictures/zoomable-image';
 export {
   mouseFirst,
   onComputer,
@@ -88,9 +87,6 @@ export {
   useTightWindow,
 } from './screen-hooks';
 export { screenRotationAvailable } from './screen-rotation';
-export { SearchBox } from './search-box';
-export { SecretInput } from './secret-input';
-export { SendButton } from './send-button';
 export { Chip, ChipChoice, ChipField, ChipRow, optionsHelp } from './settings/chip-choice';
 export { Segmented, type SegmentOption, StackedChips, StackedChoice, TapSwitch } from './settings/controls';
 export { FieldHeading, GroupBody, SectionHeading, SettingsGroup, type SettingsInfo } from './settings/groups';
@@ -103,7 +99,6 @@ export { useShared } from './settings/shared';
 export { SmallButton, type SmallButtonProps } from './settings/small-button';
 export { StepperRow } from './settings/stepper-row';
 export { WideButton } from './settings/wide-button';
-export { ActionSheet, Sheet, type SheetAction, useSheetSurface } from './sheet';
 export { useShownNavOrder } from './shown-nav-order';
 export { StatusBanner } from './status-banner';
 export { SymbolGlyph } from './symbol-glyph';
@@ -121,6 +116,15 @@ export {
 } from './symbols';
 export { openAppSettings, openBluetoothSettings, openLocationSettings, systemSettingsOpen } from './system-settings';
 export { SHORT_HEADER, SHORT_TITLE_SIZE, TabHeader, TabTitle, useTitleRoom } from './tab-title';
+export { Callsign, type CallsignProps, ProvenanceBadge } from './text/callsign';
+export { clipboardAvailable, copyText } from './text/clipboard';
+export { CopyButton } from './text/copy-button';
+export { FixedText } from './text/fixed-text';
+export { KindTag } from './text/kind-tag';
+export { MarkedText } from './text/marked-text';
+export { ProblemText } from './text/problem-text';
+export { useFactRoom, useWordsRoom } from './text/room-for-text';
+export { useCopied } from './text/use-copied';
 export {
   canShareFile,
   type FileKind,
@@ -142,10 +146,6 @@ export {
   useTheme,
 } from './theme';
 export { SchemeProvider } from './theme-provider';
-export { TimeBox } from './time-box';
-export { TimePickerSheet } from './time-picker-sheet';
 export { PRESS_DELAY_MS, Touchable, type TouchableProps } from './touchable';
 export { UnreadBadge } from './unread-badge';
 export { useAfter } from './use-after';
-export { useCopied } from './use-copied';
-export { ZoomableImage } from './zoomable-image';

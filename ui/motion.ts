@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { AccessibilityInfo } from 'react-native';
-import { Announced } from '../foundation/published';
+import { Announced } from '../foundation/state/published';
 
 /** Whether anything may move: the app's own setting and the system's wish for less motion decide together. */
 let allowed = true;

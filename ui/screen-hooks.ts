@@ -2,7 +2,7 @@ import { useFocusEffect } from 'expo-router';
 import { useCallback, useEffect, useReducer, useState, useSyncExternalStore } from 'react';
 import { AppState, useWindowDimensions } from 'react-native';
 import { isDesktop } from '../foundation/desktop';
-import { timeOfDay } from '../foundation/timing';
+import { timeOfDay } from '../foundation/time/timing';
 import { backButton } from '../native/back-button';
 import type { BackHandler } from '../native/back-button/api';
 import { pointer } from '../native/pointer';

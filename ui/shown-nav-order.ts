@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { type NavOrder, visibleNavOrder } from '../config/nav-order';
 import { useEngineValue } from '../engine/use-engine';
-import { type FeatureFlags, useFeatureFlags } from '../foundation/feature-flags';
+import { type FeatureFlags, useFeatureFlags } from '../foundation/remote/feature-flags';
 import { ABSENT_PLACES } from './navigation/absent-places';
 
 /** The places that bars and drawers show, in the operator's order. */

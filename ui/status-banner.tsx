@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
-import { useT } from '../foundation/i18n-provider';
+import { useT } from '../foundation/locale/i18n-provider';
 import { look } from '../native/look';
 import { IconCheck, IconX } from './icons';
 import { useAnnounce } from './screen-hooks';

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { ALTERNATE_CELLS, OVERLAY_CELLS, PRIMARY_CELLS } from '../assets/symbols';
-import { useT } from '../foundation/i18n-provider';
+import { useT } from '../foundation/locale/i18n-provider';
 import { PackedPicture } from '../native/packed-picture';
 import { overlayCharacter, symbolLabel } from './symbols';
 import { useTheme } from './theme';

@@ -1,10 +1,10 @@
 import { startTransition, useEffect, useMemo, useState } from 'react';
 import { ScrollView, Text, TextInput, View } from 'react-native';
-import { useT } from '../foundation/i18n-provider';
+import { useT } from '../foundation/locale/i18n-provider';
 import { CloseButton } from './action-icon';
 import { IconSearch } from './icons';
+import { Sheet } from './overlays/sheet';
 import { mouseFirst } from './screen-hooks';
-import { Sheet } from './sheet';
 import { SymbolGlyph } from './symbol-glyph';
 import { categoryLabel, groupedSymbols, overlayCharacter, type SymbolEntry, type SymbolGroup } from './symbols';
 import { fonts, makeStyles, radius, useTheme } from './theme';

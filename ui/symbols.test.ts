@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { type LanguageCode, setLanguage } from '../foundation/language';
+import { type LanguageCode, setLanguage } from '../foundation/locale/language';
 import { allSymbols, groupedSymbols, overlayTableFor, searchSymbols, symbolLabel, symbolShortLabel } from './symbols';
 
 afterEach(() => setLanguage('en'));

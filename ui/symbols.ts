@@ -1,4 +1,4 @@
-import { getLanguage, type LanguageCode, t } from '../foundation/language';
+import { getLanguage, type LanguageCode, t } from '../foundation/locale/language';
 import { en } from '../i18n/en';
 import { de } from './symbol-names/de';
 import { es } from './symbol-names/es';

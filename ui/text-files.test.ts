@@ -10,7 +10,7 @@ const device = vi.hoisted(() => ({
   log: [] as string[],
 }));
 
-vi.mock('../foundation/app-log', () => ({ noteApp: (_: string, line: string) => device.log.push(line) }));
+vi.mock('../foundation/logs/app-log', () => ({ noteApp: (_: string, line: string) => device.log.push(line) }));
 vi.mock('../native/outside-files', () => {
   const outsideFiles: OutsideFiles = {
     canShare: () => true,

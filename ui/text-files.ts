@@ -1,6 +1,6 @@
-import { noteApp } from '../foundation/app-log';
 import { DEFAULT_PICK_MIME_TYPES, type FileKind, JSON_KIND } from '../foundation/file-kinds';
-import { t } from '../foundation/language';
+import { t } from '../foundation/locale/language';
+import { noteApp } from '../foundation/logs/app-log';
 import { plainFileName } from '../foundation/plain-file-name';
 import { outsideFiles } from '../native/outside-files';
 import type { OutsideFile, OutsideWriter, PickedFolder } from '../native/outside-files/api';

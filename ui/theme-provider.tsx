@@ -1,11 +1,11 @@
 import { type ReactNode, useEffect, useSyncExternalStore } from 'react';
 import { useColorScheme } from 'react-native';
 import { detached } from '../foundation/detached';
-import { getLanguage, labelCase, subscribeLanguage } from '../foundation/language';
+import { getLanguage, labelCase, subscribeLanguage } from '../foundation/locale/language';
 import { getThemeMode, subscribeThemeMode } from '../foundation/theme-mode';
 import { contrast } from '../native/contrast';
 import { look } from '../native/look';
-import { DialogHost } from './dialog-host';
+import { DialogHost } from './overlays/dialog-host';
 import { CLEAR_THEMES, resolveScheme, type Scheme, THEMES, ThemeContext, useTheme, useThemeOf } from './theme';
 
 /** Gives everything below it one of the themes. It stands outermost, so it listens to the language itself. */

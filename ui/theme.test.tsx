@@ -1,7 +1,7 @@
 import { act, renderHook } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
-import { setLanguage } from '../foundation/language';
+import { setLanguage } from '../foundation/locale/language';
 import { setThemeMode, subscribeThemeMode } from '../foundation/theme-mode';
 import { contrast } from '../native/contrast';
 import { CLEAR_THEMES, makeStyles, resolveScheme, THEMES, type Theme, useTheme } from './theme';

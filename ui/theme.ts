@@ -1,6 +1,6 @@
 import { createContext, useContext } from 'react';
 import { type ImageStyle, StyleSheet, type TextStyle, type ViewStyle } from 'react-native';
-import { getLanguage, labelCase } from '../foundation/language';
+import { getLanguage, labelCase } from '../foundation/locale/language';
 import type { ThemeMode } from '../foundation/theme-mode';
 import { look } from '../native/look';
 import type { ShadowStyle } from '../native/look/api';

@@ -1,4 +1,4 @@
-import { noteApp } from '../../foundation/app-log';
+import { noteApp } from '../../foundation/logs/app-log';
 import type { BackgroundLinkModule } from '../../native/background-link/api';
 import type { LocationFix } from '../features/location';
 import { type BackgroundLink, NO_BACKGROUND_BEACONS } from './api';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { clearAppLog, readAppLog } from '../../foundation/app-log';
+import { clearAppLog, readAppLog } from '../../foundation/logs/app-log';
 import { FakeBackgroundService } from '../../test/fake-background-service';
 import type { BackgroundLink } from './api';
 import { backgroundLinkOf } from './background-link';

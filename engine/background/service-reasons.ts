@@ -1,6 +1,6 @@
 import { dequal } from 'dequal';
-import { noteApp } from '../../foundation/app-log';
-import { t } from '../../foundation/language';
+import { t } from '../../foundation/locale/language';
+import { noteApp } from '../../foundation/logs/app-log';
 import type { MessageKey } from '../../i18n/catalog';
 import type { ServiceReason, ServiceState } from './api';
 import type { BackgroundLinkOptions, ServiceBridge } from './service-bridge';

@@ -1,9 +1,9 @@
-import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
 import { buildFacts } from '../../foundation/build-facts';
 import { API_BASE_URL } from '../../foundation/build-settings';
-import { t } from '../../foundation/language';
-import { isYoungerThan } from '../../foundation/stored-time';
+import { t } from '../../foundation/locale/language';
+import { noteApp } from '../../foundation/logs/app-log';
+import { isYoungerThan } from '../../foundation/time/stored-time';
 import type { HistoryState } from '../app-engine';
 import type { AccountAnswer, SyncChoice, SyncChoices, SyncStatus } from '../features/cloud';
 import type { Holdings } from '../holdings';

@@ -1,5 +1,5 @@
-import { noteApp } from '../../foundation/app-log';
 import { buildFacts } from '../../foundation/build-facts';
+import { noteApp } from '../../foundation/logs/app-log';
 import type { AppMailClientOptions } from '../../messaging/app-mail-client';
 import { type AprsStore, appThreadId } from '../../storage';
 import type { Holdings } from '../holdings';

@@ -1,4 +1,4 @@
-import { noteApp } from '../../foundation/app-log';
+import { noteApp } from '../../foundation/logs/app-log';
 import { appThreadLabel, isPictureBlob } from '../../messaging/app-mail';
 import { loadMailImage } from '../../messaging/mail-images';
 import { repliesFromNotification } from '../../messaging/thread-routes';

@@ -1,12 +1,12 @@
-import { setFeatureFlagAuth } from '../../foundation/feature-flags';
-import { setForumHandoffAuth, setForumHandoffSignedIn } from '../../foundation/forum-handoff';
 import { isRecord } from '../../foundation/json';
+import { setFeatureFlagAuth } from '../../foundation/remote/feature-flags';
+import { setForumHandoffAuth, setForumHandoffSignedIn } from '../../foundation/remote/forum-handoff';
 import { flushOutbox } from '../../messaging/feedback-outbox';
 import type { AprsStore } from '../../storage';
 import type { AccountAnswer, AuthHeaders, InstallIdentity } from '../features/cloud';
 import type { Holdings } from '../holdings';
-import { installFacts } from '../install-facts';
 import type { InstallAccountModule } from '../modules';
+import { installFacts } from '../start/install-facts';
 
 const ACCOUNT_KEY = 'account.state';
 const CHECK_AGAIN_MS = 300_000;

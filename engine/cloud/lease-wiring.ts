@@ -1,11 +1,11 @@
 import { formatCallsign, parseCallsign } from '../../core';
 import type { BeaconSent } from '../../features/beacon/beacon-controller';
 import { LEASE_CHECK_MS, leaseHolderName } from '../../features/cloud/station-lease';
-import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
 import { API_BASE_URL } from '../../foundation/build-settings';
-import { t } from '../../foundation/language';
-import { channelNameFor } from '../../links/channel-path';
+import { t } from '../../foundation/locale/language';
+import { noteApp } from '../../foundation/logs/app-log';
+import { channelNameFor } from '../../links/channels/channel-path';
 import type { Transport } from '../../links/transport';
 import type { CloudFeature, LeaseStatus, StationLease, StationReport } from '../features/cloud';
 import type { Holdings } from '../holdings';

@@ -1,5 +1,5 @@
-import { noteApp } from '../../foundation/app-log';
 import { API_BASE_URL } from '../../foundation/build-settings';
+import { noteApp } from '../../foundation/logs/app-log';
 import type { CloudFeature, MissedMessages } from '../features/cloud';
 import type { Holdings } from '../holdings';
 import { readHistoryState, storeHistoryState } from './history-state';

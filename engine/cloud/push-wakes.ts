@@ -1,4 +1,4 @@
-import { noteApp } from '../../foundation/app-log';
+import { noteApp } from '../../foundation/logs/app-log';
 import type { PushWakeKind, RecordSyncer } from '../features/cloud';
 import type { Holdings } from '../holdings';
 

@@ -1,7 +1,7 @@
 import { noteNumbersArrived } from '../../features/dashboard/numbers-arrived';
-import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
 import { API_BASE_URL } from '../../foundation/build-settings';
+import { noteApp } from '../../foundation/logs/app-log';
 import type { AprsStore, HeardElsewhere } from '../../storage';
 import type { CloudFeature, RecordSyncer, RecordSyncerDeps, SettingsSyncer } from '../features/cloud';
 import type { Holdings } from '../holdings';

@@ -1,7 +1,7 @@
 import { isOwnIdentity } from '../../config/identities';
 import { formatCallsign, parseCallsign } from '../../core';
-import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
+import { noteApp } from '../../foundation/logs/app-log';
 import type { MessagingService } from '../../messaging/messaging-service';
 import { RELAY_MAX_AGE_MS, RELAY_NOACK_SUFFIX, relayHeldTo } from '../../messaging/relay-ids';
 import { type AprsStore, type Message, wireTextFor } from '../../storage';

@@ -1,9 +1,9 @@
-import { noteApp } from '../../foundation/app-log';
 import { API_BASE_URL } from '../../foundation/build-settings';
+import { noteApp } from '../../foundation/logs/app-log';
 import type { AprsStore } from '../../storage';
 import type { CloudFeature, SettingsSyncer } from '../features/cloud';
 import type { Holdings } from '../holdings';
-import { loadUserServices } from '../user-services';
+import { loadUserServices } from '../start/user-services';
 import type { SyncLog } from './sync-log';
 
 const SYNC_STATE_KEY = 'sync.settings.v1';

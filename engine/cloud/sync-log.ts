@@ -1,6 +1,6 @@
-import { noteApp } from '../../foundation/app-log';
+import { noteApp } from '../../foundation/logs/app-log';
 import type { LiveLineEvent } from '../features/cloud';
-import { spanText } from '../span-text';
+import { spanText } from '../timers/span-text';
 
 interface Said {
   readonly text: string;

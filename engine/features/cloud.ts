@@ -1,5 +1,5 @@
 import type { AppConfig, ConfigPatch } from '../../config/app-config';
-import type { Clocks, Timing } from '../../foundation/timing';
+import type { Clocks, Timing } from '../../foundation/time/timing';
 import type { AwaitingAck, HistoryEntry, MissedMessage, ServerAck } from '../../messaging/messaging-types';
 import type {
   HeardElsewhere,

@@ -1,4 +1,4 @@
-import type { Timing } from '../../foundation/timing';
+import type { Timing } from '../../foundation/time/timing';
 import type { TransportHub } from '../../links/transport-hub';
 
 /** A file that another station offers or sends. */

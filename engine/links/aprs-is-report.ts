@@ -1,4 +1,4 @@
-import { AprsIsTransport } from '../../links/aprs-is';
+import { AprsIsTransport } from '../../links/aprs-is/aprs-is-transport';
 import type { Transport } from '../../links/transport';
 
 /** The login that an APRS-IS server has verified, and the server; empty texts when none has. */

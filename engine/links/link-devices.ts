@@ -1,8 +1,8 @@
 import { desktopOs } from '../../foundation/desktop';
-import * as ble from '../../links/ble';
-import * as bluetooth from '../../links/bt-classic';
-import { listLinuxBluetooth, rfcommBindLines } from '../../links/desktop-serial';
-import * as usb from '../../links/usb-serial';
+import * as ble from '../../links/bluetooth/ble';
+import * as bluetooth from '../../links/bluetooth/bt-classic';
+import { listLinuxBluetooth, rfcommBindLines } from '../../links/streams/desktop-serial';
+import * as usb from '../../links/streams/usb-serial';
 import { linkModules } from '../../native/link-modules';
 import type { BleDevice, PairedBtDevice, UsbSerialDevice } from '../../native/link-modules/api';
 import type { Snapshot } from '../../seam/service';

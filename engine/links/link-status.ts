@@ -1,4 +1,4 @@
-import { AprsIsTransport, loginVerified } from '../../links/aprs-is';
+import { AprsIsTransport, loginVerified } from '../../links/aprs-is/aprs-is-transport';
 import { KissTransport } from '../../links/kiss-transport';
 import type { Transport } from '../../links/transport';
 import type { LinkStatusRow } from '../app-engine';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { readLinkJournal } from '../../foundation/link-journal';
-import { defaultChannel } from '../../links/channel';
+import { readLinkJournal } from '../../foundation/logs/link-journal';
+import { defaultChannel } from '../../links/channels/channel';
 import type { KissTransport } from '../../links/kiss-transport';
-import { noteLinkFacts } from '../../links/radio-identity';
+import { noteLinkFacts } from '../../links/radios/radio-identity';
 import { ReplayTransport } from '../../links/replay';
 import { IS_CHANNEL, RADIO_CHANNEL, until } from '../../test/driven-station';
 import { startStation } from '../../test/start-station';

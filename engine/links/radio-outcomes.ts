@@ -1,5 +1,5 @@
-import type { Channel } from '../../links/channel';
-import { radioIdentity } from '../../links/radio-identity';
+import type { Channel } from '../../links/channels/channel';
+import { radioIdentity } from '../../links/radios/radio-identity';
 import type { ReportsFeature } from '../features/reports';
 
 /** Which radios work and which don't is the one thing that the makers can't try out themselves. */

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_DIGIPEATER } from '../../config/digipeater-settings';
 import { Digipeater } from '../../features/digipeater/digipeater';
-import { readAppLog } from '../../foundation/app-log';
-import { defaultChannel } from '../../links/channel';
+import { readAppLog } from '../../foundation/logs/app-log';
+import { defaultChannel } from '../../links/channels/channel';
 import { type DrivenStation, IS_CHANNEL, until } from '../../test/driven-station';
 import { startConnectedStation } from '../../test/start-station';
 

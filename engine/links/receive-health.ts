@@ -1,14 +1,14 @@
-import { noteApp } from '../../foundation/app-log';
-import { AprsIsTransport } from '../../links/aprs-is';
+import { noteApp } from '../../foundation/logs/app-log';
+import { AprsIsTransport } from '../../links/aprs-is/aprs-is-transport';
 import { restartStaleTransport } from '../../links/build-links';
-import { channelNameFor } from '../../links/channel-path';
+import { channelNameFor } from '../../links/channels/channel-path';
 import { isLineStale, MIN_GAP_MS, type ReceivingLink, receiveHealth } from '../../links/receive-health';
 import type { Transport, TransportState } from '../../links/transport';
 import type { ReceptionGapReason } from '../../storage';
 import { reportListening } from '../cloud/listening';
 import type { Holdings } from '../holdings';
 import type { ReceiveHealthModule } from '../modules';
-import { spanText } from '../span-text';
+import { spanText } from '../timers/span-text';
 import { AprsIsSessions } from './aprs-is-sessions';
 
 /** When the station last could hear, to the minute. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { defaultChannel } from '../../links/channel';
+import { defaultChannel } from '../../links/channels/channel';
 import { until } from '../../test/driven-station';
 import { fixedLocation } from '../../test/no-features';
 import { startConnectedStation } from '../../test/start-station';

@@ -1,10 +1,9 @@
 import { igateFilterCallsigns } from '../../config/igate-settings';
 import { groupsForChannel } from '../../config/message-settings';
 import { parseCallsign } from '../../core';
-import { noteApp } from '../../foundation/app-log';
-import { isFeatureOn } from '../../foundation/feature-flags';
-import { AprsIsTransport } from '../../links/aprs-is';
-import { ownFilterRange } from '../../links/aprs-is-filter';
+import { noteApp } from '../../foundation/logs/app-log';
+import { isFeatureOn } from '../../foundation/remote/feature-flags';
+import { ownFilterRange } from '../../links/aprs-is/aprs-is-filter';
 import {
   APRS_IS_LOGIN_SUFFIX_KEY,
   anotherLoginName,
@@ -12,7 +11,8 @@ import {
   type LoginChoice,
   loginNameFor,
   loginNamesFrom,
-} from '../../links/aprs-is-login';
+} from '../../links/aprs-is/aprs-is-login';
+import { AprsIsTransport } from '../../links/aprs-is/aprs-is-transport';
 import { addBuddies, type Buddy, type BuddyKind, pruneBuddies } from '../../messaging/buddies';
 import type { AprsStore } from '../../storage';
 import type { Holdings } from '../holdings';

@@ -1,5 +1,5 @@
 import { isDesktop } from '../../foundation/desktop';
-import { listDevices, listPttDevices, requestPttPermission, startCapture, stats } from '../../links/audio-modem';
+import { listDevices, listPttDevices, requestPttPermission, startCapture, stats } from '../../links/sound/audio-modem';
 import {
   type DesktopAudioDevices,
   type DesktopModemStats,
@@ -7,8 +7,8 @@ import {
   listDesktopAudioDevices,
   listDesktopCm108Devices,
   startDesktopModemCapture,
-} from '../../links/desktop-modem';
-import { type DesktopSerialEntry, isMissingCommand, listDesktopSerial } from '../../links/desktop-serial';
+} from '../../links/sound/desktop-modem';
+import { type DesktopSerialEntry, isMissingCommand, listDesktopSerial } from '../../links/streams/desktop-serial';
 import type { AudioDevice, AudioModemStats, Cm108Device } from '../../native/link-modules/api';
 
 /** What the modem of the audio channel reports. Of the devices in use a phone tells the types, a computer the names. */

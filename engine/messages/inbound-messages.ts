@@ -3,7 +3,7 @@ import { readBotLine } from '../../features/ota/bot/bot-replies';
 import { isServiceBroadcast } from '../../features/ota/bot/broadcasts';
 import { shouldAutoPull } from '../../features/services/bots/qrx-mailbox';
 import { commandRequestsAck, findCommand, renderCommand } from '../../features/services/command-text';
-import { t } from '../../foundation/language';
+import { t } from '../../foundation/locale/language';
 import type { MessagingEvent } from '../../messaging/messaging-types';
 import { repliesFromNotification } from '../../messaging/thread-routes';
 import { type Message, threadOwn } from '../../storage';

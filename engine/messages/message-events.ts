@@ -1,6 +1,6 @@
 import { dequal } from 'dequal';
 import { formatCallsign } from '../../core';
-import { noteApp } from '../../foundation/app-log';
+import { noteApp } from '../../foundation/logs/app-log';
 import type { DropReason, MessagingEvent } from '../../messaging/messaging-types';
 import type { SendError } from '../app-engine';
 import type { Holdings } from '../holdings';

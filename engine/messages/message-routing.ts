@@ -5,7 +5,7 @@ import { stationPath } from '../../features/beacon/beacon-profile';
 import { commandForText } from '../../features/services/command-text';
 import type { ServiceCommand } from '../../features/services/manifest';
 import type { ServiceRegistry } from '../../features/services/service-directory';
-import { isFeatureOn } from '../../foundation/feature-flags';
+import { isFeatureOn } from '../../foundation/remote/feature-flags';
 import type { SendTarget } from '../../links/transport-hub';
 
 /** Which kinds of links are up among those with the given ids; without ids, among all. */

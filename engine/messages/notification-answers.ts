@@ -1,5 +1,5 @@
-import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
+import { noteApp } from '../../foundation/logs/app-log';
 import { notificationReply, replyStation } from '../../messaging/thread-routes';
 import type { Holdings } from '../holdings';
 import { toldTogether } from './heard-watches';

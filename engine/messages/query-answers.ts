@@ -1,6 +1,6 @@
 import { callsignEquals, formatCallsign, parseCallsign } from '../../core';
 import { beaconCommentText, isPrimaryBeacon } from '../../features/beacon/beacon-profile';
-import { t } from '../../foundation/language';
+import { t } from '../../foundation/locale/language';
 import type { DirectedQuery } from '../../messaging/messaging-types';
 import {
   appendQueryRecord,

@@ -1,6 +1,6 @@
 import { isOwnIdentity, maySignAs } from '../../config/identities';
 import { formatCallsign, parseCallsign } from '../../core';
-import { noteApp } from '../../foundation/app-log';
+import { noteApp } from '../../foundation/logs/app-log';
 import { canRetransmit, isDelivered } from '../../messaging/delivery-status';
 import { newRecord } from '../../messaging/delivery-tracker';
 import type { SendMessageOptions } from '../../messaging/messaging-types';

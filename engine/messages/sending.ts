@@ -10,8 +10,8 @@ import {
   parseCallsign,
   utf8Length,
 } from '../../core';
-import { noteApp } from '../../foundation/app-log';
-import { isFeatureOn } from '../../foundation/feature-flags';
+import { noteApp } from '../../foundation/logs/app-log';
+import { isFeatureOn } from '../../foundation/remote/feature-flags';
 import { transmitRefusal } from '../../links/guarded-hub';
 import type { StopOutcome } from '../../messaging/delivery-status';
 import type { HeldTo } from '../../messaging/delivery-tracker';

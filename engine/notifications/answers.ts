@@ -1,4 +1,4 @@
-import { filledText } from '../../foundation/stored-values';
+import { filledText } from '../../foundation/state/stored-values';
 import type { Notifications, ScreenRoute } from './api';
 import { DEFAULT_ACTION, type NotificationBackend } from './back-end';
 import { CONVERSATION_ACTION, NOTIFICATION_ACTION } from './channels';

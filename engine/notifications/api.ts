@@ -1,7 +1,7 @@
-import type { IssPass } from '../../features/iss/iss-pass';
-import type { ListedNetReminder } from '../../features/nets/reminder-times';
-import type { MobileApproach } from '../../features/stations/mobile-approach';
-import type { UnitSet } from '../../foundation/format-measure';
+import type { IssPass } from '../../features/iss/passes/iss-pass';
+import type { ListedNetReminder } from '../../features/nets/reminders/reminder-times';
+import type { MobileApproach } from '../../features/stations/mobiles/mobile-approach';
+import type { UnitSet } from '../../foundation/locale/format-measure';
 import type { Unsubscribe } from '../../links/listener-set';
 import type { Message } from '../../storage';
 

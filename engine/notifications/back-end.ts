@@ -1,4 +1,4 @@
-import type { Timing } from '../../foundation/timing';
+import type { Timing } from '../../foundation/time/timing';
 import type { Unsubscribe } from '../../links/listener-set';
 import type { PushTokens, ScreenRoute } from './api';
 import type { ChannelId, NotificationCategory, NotificationChannel } from './channels';

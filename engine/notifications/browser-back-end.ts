@@ -1,7 +1,7 @@
-import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
-import { MINUTE_MS } from '../../foundation/durations';
-import { systemTiming, type Timing } from '../../foundation/timing';
+import { noteApp } from '../../foundation/logs/app-log';
+import { MINUTE_MS } from '../../foundation/time/durations';
+import { systemTiming, type Timing } from '../../foundation/time/timing';
 import { NO_PUSH } from './api';
 import { type NamedRequest, type NotificationBackend, requestNames } from './back-end';
 import { startBrowserWorker, workerNotificationData, workerNotificationOptions } from './browser-worker';

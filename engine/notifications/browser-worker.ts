@@ -1,6 +1,6 @@
-import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
-import { t } from '../../foundation/language';
+import { t } from '../../foundation/locale/language';
+import { noteApp } from '../../foundation/logs/app-log';
 import { NOTIFY_WORKER_URL } from '../../foundation/page-worker';
 import { tabLockState } from '../../native/tab-lock';
 import {

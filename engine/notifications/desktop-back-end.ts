@@ -1,6 +1,6 @@
 import { invoke, listen } from '../../foundation/desktop';
 import { parseJson } from '../../foundation/json';
-import { systemTiming, type Timing } from '../../foundation/timing';
+import { systemTiming, type Timing } from '../../foundation/time/timing';
 import { NO_PUSH } from './api';
 import {
   asNotificationData,

@@ -1,4 +1,4 @@
-import type { TimerHandle, Timing } from '../../foundation/timing';
+import type { TimerHandle, Timing } from '../../foundation/time/timing';
 import type { NamedRequest } from './back-end';
 
 const DESKTOP_SCHEDULE_TICK_MS = 30_000;

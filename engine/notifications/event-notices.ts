@@ -1,9 +1,9 @@
-import type { MobileApproach } from '../../features/stations/mobile-approach';
+import type { MobileApproach } from '../../features/stations/mobiles/mobile-approach';
 import { API_BASE_URL } from '../../foundation/build-settings';
 import { isDesktop } from '../../foundation/desktop';
-import { MINUTE_MS } from '../../foundation/durations';
-import { compassPoint, type UnitSet } from '../../foundation/format-measure';
-import { t } from '../../foundation/language';
+import { compassPoint, type UnitSet } from '../../foundation/locale/format-measure';
+import { t } from '../../foundation/locale/language';
+import { MINUTE_MS } from '../../foundation/time/durations';
 import type { Notifications } from './api';
 import { CONSOLE_CHANNEL } from './channels';
 import type { Poster } from './poster';

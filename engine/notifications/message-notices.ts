@@ -1,8 +1,8 @@
-import { noteApp } from '../../foundation/app-log';
 import { isDesktop } from '../../foundation/desktop';
-import { t } from '../../foundation/language';
+import { t } from '../../foundation/locale/language';
+import { noteApp } from '../../foundation/logs/app-log';
 import { TaskQueue } from '../../foundation/task-queue';
-import type { Clocks } from '../../foundation/timing';
+import type { Clocks } from '../../foundation/time/timing';
 import type { MessageKey } from '../../i18n/catalog';
 import { appThreadLabel } from '../../messaging/app-mail';
 import { carModule } from '../../native/car';

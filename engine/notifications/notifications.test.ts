@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readAppLog } from '../../foundation/app-log';
+import { readAppLog } from '../../foundation/logs/app-log';
 import type { Message } from '../../storage';
 import { DrivenTime } from '../../test/driven-time';
 import { NO_PUSH, type NotificationTap } from './api';

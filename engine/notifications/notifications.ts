@@ -1,4 +1,4 @@
-import { type Clocks, systemTiming } from '../../foundation/timing';
+import { type Clocks, systemTiming } from '../../foundation/time/timing';
 import { answers } from './answers';
 import { NO_NOTIFICATIONS, type Notifications } from './api';
 import type { NotificationBackend } from './back-end';

@@ -1,8 +1,8 @@
 import { requireOptionalNativeModule } from 'expo';
 import type * as Expo from 'expo-notifications';
-import { t } from '../../foundation/language';
-import { filledText } from '../../foundation/stored-values';
-import { systemTiming } from '../../foundation/timing';
+import { t } from '../../foundation/locale/language';
+import { filledText } from '../../foundation/state/stored-values';
+import { systemTiming } from '../../foundation/time/timing';
 import type { ForegroundPushHandler, PushTokens } from './api';
 import {
   asNotificationData,

@@ -1,5 +1,5 @@
-import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
+import { noteApp } from '../../foundation/logs/app-log';
 import type { NotificationBackend, NotificationRequest, NotificationSettings } from './back-end';
 import { CATEGORIES, CHANNELS } from './channels';
 

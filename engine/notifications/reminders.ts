@@ -1,7 +1,7 @@
-import { MINUTE_MS } from '../../foundation/durations';
-import { compassPoint } from '../../foundation/format-measure';
-import { t } from '../../foundation/language';
+import { compassPoint } from '../../foundation/locale/format-measure';
+import { t } from '../../foundation/locale/language';
 import { TaskQueue } from '../../foundation/task-queue';
+import { MINUTE_MS } from '../../foundation/time/durations';
 import type { Notifications, PassNotice } from './api';
 import type { TimedRequest } from './desktop-schedule';
 import type { Poster } from './poster';

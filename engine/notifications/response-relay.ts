@@ -1,5 +1,5 @@
-import { noteApp } from '../../foundation/app-log';
-import type { Timing } from '../../foundation/timing';
+import { noteApp } from '../../foundation/logs/app-log';
+import type { Timing } from '../../foundation/time/timing';
 import { DEFAULT_ACTION, type NotificationResponse, type ResponseListener } from './back-end';
 
 const RELAY_HOLD_MS = 60_000;

@@ -1,7 +1,7 @@
-import { noteApp } from '../../foundation/app-log';
 import { desktopInfo, invoke } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
-import { systemTiming, type Timing } from '../../foundation/timing';
+import { noteApp } from '../../foundation/logs/app-log';
+import { systemTiming, type Timing } from '../../foundation/time/timing';
 import type { AppFront } from '../../native/app-front/api';
 import { Published, type Snapshot } from '../../seam/service';
 import type { Notifications, NotificationTap } from './api';

@@ -5,9 +5,9 @@ import { useEngineValue } from '../../engine/use-engine';
 import { buildFacts } from '../../foundation/build-facts';
 import { WEB_SITE } from '../../foundation/build-settings';
 import { desktopBundleId, desktopInfo } from '../../foundation/desktop';
-import { dateTimeFull } from '../../foundation/format-time';
-import { isForumAddress } from '../../foundation/forum-handoff';
-import { useT } from '../../foundation/i18n-provider';
+import { dateTimeFull } from '../../foundation/locale/format-time';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { isForumAddress } from '../../foundation/remote/forum-handoff';
 import { trackEvent } from '../../foundation/reports/analytics';
 import type { MessageKey } from '../../i18n/catalog';
 import { appFacts } from '../../native/app-facts';
@@ -27,7 +27,7 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
-import { withReferral } from '../stations/external-lookups';
+import { withReferral } from '../support/external-lookups';
 import { resolveLinkUrl, socialLinkName } from '../support/social-links';
 import { AboutUpdates } from '../updates/about-updates';
 import { shortUpdateId } from '../updates/update-words';

@@ -2,8 +2,8 @@ import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { Text } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
-import { useT } from '../../foundation/i18n-provider';
-import { timeOfDay } from '../../foundation/timing';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { timeOfDay } from '../../foundation/time/timing';
 import type { BackupSections } from '../../storage';
 import {
   formatBytes,

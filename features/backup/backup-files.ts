@@ -1,5 +1,5 @@
 import { JSON_KIND } from '../../foundation/file-kinds';
-import { t } from '../../foundation/language';
+import { t } from '../../foundation/locale/language';
 import { type BackupFile, type BackupReadResult, readBackup, serializeBackup } from '../../storage';
 import { canShareFile, pickTextFile, saveTextToFolder, shareTextFile } from '../../ui';
 

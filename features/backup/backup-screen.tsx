@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { ScrollView } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { LearnMore, SettingsPage, useOneAction, useShared } from '../../ui';
 import { BackupExport } from './backup-export';
 import type { BackupAction } from './backup-files';

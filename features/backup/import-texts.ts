@@ -1,5 +1,5 @@
-import { dateShort, relativeAgePhrase } from '../../foundation/format-time';
-import type { Translate } from '../../foundation/i18n-provider';
+import { dateShort, relativeAgePhrase } from '../../foundation/locale/format-time';
+import type { Translate } from '../../foundation/locale/i18n-provider';
 import type { BackupImportResult, BackupIssue, BackupSummary } from '../../storage';
 
 /** Further ones are only counted. */

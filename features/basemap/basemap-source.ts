@@ -1,8 +1,8 @@
-import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
 import { HOSTED_MAP_URL } from '../../foundation/build-settings';
 import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
+import { noteApp } from '../../foundation/logs/app-log';
 import { within } from '../../foundation/within';
 import { PLANET_ADDRESS } from '../../native/map-cache/planet-address';
 import { Published } from '../../seam/service';

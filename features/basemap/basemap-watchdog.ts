@@ -1,6 +1,6 @@
 import { detached } from '../../foundation/detached';
 import { trackEvent } from '../../foundation/reports/analytics';
-import { uptime } from '../../foundation/uptime';
+import { uptime } from '../../foundation/time/uptime';
 import { mapTileCache } from '../../native/map-view';
 import type { MapTileCache } from '../../native/map-view/api';
 import { basemapSource } from './basemap-source';

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { readAppLog } from '../../foundation/app-log';
-import { stateFile } from '../../foundation/state-file';
+import { readAppLog } from '../../foundation/logs/app-log';
+import { stateFile } from '../../foundation/state/state-file';
 import type { TownTiles } from '../../native/place-finder/api';
 import { townTilesAddress } from '../../native/place-finder/town-address';
 import { FakeMapFiles } from '../../test/fake-map-files';

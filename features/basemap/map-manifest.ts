@@ -1,6 +1,6 @@
 import { MAP_FILES_URL, MAP_MANIFEST_URL, PLANET_URL } from '../../foundation/build-settings';
 import { isRecord, parseJson } from '../../foundation/json';
-import { stateFile } from '../../foundation/state-file';
+import { stateFile } from '../../foundation/state/state-file';
 import { within } from '../../foundation/within';
 
 /** Which map files there are: one of the whole world for drawing online, and regions to download. */

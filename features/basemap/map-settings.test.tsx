@@ -1,14 +1,14 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { stateFile } from '../../foundation/state-file';
+import { stateFile } from '../../foundation/state/state-file';
 import type { OfflineRegion } from '../../native/map-regions/api';
 import { Published } from '../../seam/service';
 import { showConfigured } from '../../test/configured-station';
 import { stillDevices } from '../../test/still-devices';
 import { press } from '../../test/use-screen';
-import { shownArea } from '../map/shown-area';
 import { MapCacheScreen } from './map-cache-screen';
 import { OfflineMapsScreen } from './offline-maps-screen';
+import { shownArea } from './shown-area';
 
 // What this page can keep, a browser's own storage tells; here all of it is there.
 vi.mock('../../native/map-regions', () => ({ offlineRegionsAvailable: () => true, regionsLieOn: 'computer' }));

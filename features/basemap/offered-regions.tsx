@@ -2,7 +2,7 @@ import { Fragment, useState } from 'react';
 import { Text, TextInput, View } from 'react-native';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { offlineRegionsAvailable } from '../../native/map-regions';
 import { useSnapshot } from '../../seam/use-snapshot';
 import {

@@ -3,7 +3,7 @@ import { ScrollView, Text, View } from 'react-native';
 import { useStation } from '../../engine/use-station';
 import { PUBLIC_PLANET_URL } from '../../foundation/build-settings';
 import { detached } from '../../foundation/detached';
-import { type Translate, useT } from '../../foundation/i18n-provider';
+import { type Translate, useT } from '../../foundation/locale/i18n-provider';
 
 import { importRegion, offlineRegionsAvailable, regionsLieOn } from '../../native/map-regions';
 import { useSnapshot } from '../../seam/use-snapshot';
@@ -20,10 +20,10 @@ import {
   WideButton,
 } from '../../ui';
 import type { GeoBounds } from '../grid/maidenhead';
-import { shownArea } from '../map/shown-area';
 import { cachedManifest, type ManifestRegion, refreshManifest } from './map-manifest';
 import { OfferedRegions } from './offered-regions';
 import type { RegionProblem } from './region-store';
+import { shownArea } from './shown-area';
 import { StoredRegions } from './stored-regions';
 
 /** Keeps whole regions of the map for where there is no network. */

@@ -1,6 +1,6 @@
-import { noteApp } from '../../foundation/app-log';
 import { isDesktop } from '../../foundation/desktop';
 import { formatBytes } from '../../foundation/file-kinds';
+import { noteApp } from '../../foundation/logs/app-log';
 import { trackEvent } from '../../foundation/reports/analytics';
 import { regionFiles } from '../../native/map-regions';
 import type { OfflineRegion, RegionFailure, RegionFiles, RegionOutcome } from '../../native/map-regions/api';

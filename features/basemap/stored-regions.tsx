@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { trackEvent } from '../../foundation/reports/analytics';
 import type { OfflineRegion } from '../../native/map-regions/api';
 import { useSnapshot } from '../../seam/use-snapshot';

@@ -1,4 +1,4 @@
-import type { UnitSystem } from '../../foundation/format-measure';
+import type { UnitSystem } from '../../foundation/locale/format-measure';
 
 /**
  * A station may blank the last digits of its position. What it then names is the corner, nearest to zero, of the square

@@ -1,11 +1,11 @@
 import type { AppConfig } from '../../config/app-config';
 import { type Callsign, formatCallsign, parseCallsign } from '../../core';
-import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
 import { detached } from '../../foundation/detached';
-import { t } from '../../foundation/language';
-import type { TimerHandle, Timing } from '../../foundation/timing';
-import { namesChannel } from '../../links/channel-ids';
+import { t } from '../../foundation/locale/language';
+import { noteApp } from '../../foundation/logs/app-log';
+import type { TimerHandle, Timing } from '../../foundation/time/timing';
+import { namesChannel } from '../../links/channels/channel-ids';
 import type { GuardedHub } from '../../links/guarded-hub';
 import type { LocationFix } from '../../native/location/api';
 import type { Station } from '../../storage';

@@ -1,8 +1,8 @@
-import { noteApp } from '../../foundation/app-log';
 import type { LatLon } from '../../foundation/great-circle';
-import { t } from '../../foundation/language';
-import { ageOf } from '../../foundation/stored-time';
-import type { Timing } from '../../foundation/timing';
+import { t } from '../../foundation/locale/language';
+import { noteApp } from '../../foundation/logs/app-log';
+import { ageOf } from '../../foundation/time/stored-time';
+import type { Timing } from '../../foundation/time/timing';
 import type { LocationFix, LocationWatch } from '../../native/location/api';
 import { isGuess } from '../location/guessed-fix';
 import type { Locator } from '../location/locator';

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { normalizeChannels } from '../../links/stored-channels';
+import { normalizeChannels } from '../../links/channels/stored-channels';
 import {
   beaconCommentText,
   beaconConflict,

@@ -8,12 +8,12 @@ import {
   truncateUtf8,
 } from '../../core';
 import { SITE_ON_AIR } from '../../foundation/build-settings';
-import type { UnitSystem } from '../../foundation/format-measure';
 import type { LatLon } from '../../foundation/great-circle';
 import { isRecord } from '../../foundation/json';
-import { t } from '../../foundation/language';
-import { isFiniteNumber, oneOf, textsOf } from '../../foundation/stored-values';
-import type { Channel } from '../../links/channel';
+import type { UnitSystem } from '../../foundation/locale/format-measure';
+import { t } from '../../foundation/locale/language';
+import { isFiniteNumber, oneOf, textsOf } from '../../foundation/state/stored-values';
+import type { Channel } from '../../links/channels/channel';
 import { AMBIGUITY_WIDTHS, ambiguityLevel } from './ambiguity';
 import { DEFAULT_SMART_BEACON, type SmartBeaconSettings } from './smart-beaconing';
 import { readStoredDecimal } from './typed-numbers';

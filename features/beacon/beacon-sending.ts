@@ -1,5 +1,5 @@
 import { type Frame, frameBlocksInternet } from '../../core';
-import { t } from '../../foundation/language';
+import { t } from '../../foundation/locale/language';
 import type { SendOptions, TransportFailure } from '../../links/transport-hub';
 import type { BeaconControllerDeps } from './beacon-controller';
 import type { BeaconRoute } from './beacon-profile';

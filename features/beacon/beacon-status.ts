@@ -1,6 +1,6 @@
 import type { AppConfig } from '../../config/app-config';
 import type { LatLon } from '../../foundation/great-circle';
-import { t } from '../../foundation/language';
+import { t } from '../../foundation/locale/language';
 import {
   activeBeaconProfiles,
   type BeaconProfile,

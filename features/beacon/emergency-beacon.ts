@@ -1,8 +1,8 @@
 import { maySignAs } from '../../config/identities';
 import { type Callsign, formatCallsign, parseCallsign } from '../../core';
-import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
-import { t } from '../../foundation/language';
+import { t } from '../../foundation/locale/language';
+import { noteApp } from '../../foundation/logs/app-log';
 import type { SendOutcome } from '../../links/transport-hub';
 import type { Station } from '../../storage';
 import { ambiguityCentre, reachOf } from './ambiguity';

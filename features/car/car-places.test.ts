@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { unitsFor } from '../../foundation/format-measure';
-import type { Translate } from '../../foundation/i18n-provider';
-import { translate } from '../../foundation/language';
+import { unitsFor } from '../../foundation/locale/format-measure';
+import type { Translate } from '../../foundation/locale/i18n-provider';
+import { translate } from '../../foundation/locale/language';
 import type { AprsObject, Station } from '../../storage';
 import { nearbyPlaces, type PlaceInput, searchPlaces } from './car-places';
 import { objectCard, stationCard } from './station-card';

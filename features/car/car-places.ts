@@ -1,9 +1,9 @@
 import type { MapSymbol } from '../../core';
 import { distanceKm, type LatLon } from '../../foundation/great-circle';
-import type { Translate } from '../../foundation/i18n-provider';
+import type { Translate } from '../../foundation/locale/i18n-provider';
 import type { AprsObject, Station } from '../../storage';
 import { symbolShortLabel } from '../../ui/symbols';
-import { symbolImageRef } from '../map/symbol-images';
+import { symbolImageRef } from '../map-drawing/symbol-images';
 
 /** The longest list that a driver may be shown. */
 const MAX_CAR_PLACES = 20;

@@ -1,6 +1,6 @@
 import type { AppConfig } from '../../config/app-config';
 import type { FeatureCollection, MapStyle, StyleLayer } from '../../native/map-view/api';
-import { NO_FEATURES } from '../map/geojson';
+import { NO_FEATURES } from '../map-drawing/geojson';
 
 export function carScheme(setting: AppConfig['carAppearance'], darkMode: boolean): 'light' | 'dark' {
   if (setting !== 'auto') return setting;

@@ -1,7 +1,7 @@
 import type { AppConfig } from '../../config/app-config';
 import type { LinkStatusView } from '../../engine/app-engine';
-import { relativeAgePhrase } from '../../foundation/format-time';
-import type { Translate } from '../../foundation/i18n-provider';
+import { relativeAgePhrase } from '../../foundation/locale/format-time';
+import type { Translate } from '../../foundation/locale/i18n-provider';
 import type { CarStatus } from '../../native/car/api';
 import type { BeaconStatus } from '../beacon/beacon-status';
 

@@ -1,14 +1,14 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react';
 import { useEngine, useEngineValue, useLinkStatus, useStations } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { trackEvent } from '../../foundation/reports/analytics';
-import { timeOfDay } from '../../foundation/timing';
+import { timeOfDay } from '../../foundation/time/timing';
 import type { CarModule, CarSessionState } from '../../native/car/api';
 import { useUnits } from '../../ui/formats';
-import type { UserPosition } from '../map/map-content';
+import { useFollowedPlace } from '../location/use-own-location';
 import { shownOnMap } from '../map/shown-stations';
-import { useFollowedPlace } from '../map/use-own-location';
+import type { UserPosition } from '../map-drawing/own-place';
 import { nearbyPlaces } from './car-places';
 import { carOptions, carStatus, linkTexts, placesTexts } from './car-texts';
 import { useCarMap } from './use-car-map';

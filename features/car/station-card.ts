@@ -1,12 +1,12 @@
 import type { MapSymbol } from '../../core';
-import { bearingLabel, type UnitSet } from '../../foundation/format-measure';
-import { relativeAgePhrase } from '../../foundation/format-time';
 import { distanceKm, type LatLon } from '../../foundation/great-circle';
-import type { Translate } from '../../foundation/i18n-provider';
+import { bearingLabel, type UnitSet } from '../../foundation/locale/format-measure';
+import { relativeAgePhrase } from '../../foundation/locale/format-time';
+import type { Translate } from '../../foundation/locale/i18n-provider';
 import type { AprsObject, Station } from '../../storage';
 import { symbolLabel } from '../../ui/symbols';
 import { type DeviceLookups, deviceLabel, stationDevice } from '../stations/device-label';
-import { parseFrequency } from '../stations/parse-frequency';
+import { parseFrequency } from '../stations/mobiles/parse-frequency';
 import { type CarSymbol, carSymbol } from './car-places';
 
 /** What a car shows of one station or object. Without a position there is nowhere to navigate to. */

@@ -1,19 +1,18 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
-import { noteApp } from '../../foundation/app-log';
-import { MINUTE_MS } from '../../foundation/durations';
+import { noteApp } from '../../foundation/logs/app-log';
+import { MINUTE_MS } from '../../foundation/time/durations';
 import type { CarModule } from '../../native/car/api';
 import type { FeatureCollection } from '../../native/map-view/api';
 import type { AprsObject, Station } from '../../storage';
 import { darkColors, darkStateColors, lightColors, lightStateColors } from '../../ui/theme';
 import { useBasemapStyle } from '../basemap/use-basemap-style';
-import { NO_FEATURES } from '../map/geojson';
-import type { UserPosition } from '../map/map-content';
-import { buildMarkerFeatures, markerLayers, ownPositionLayers, trailLayers } from '../map/markers';
-import { accuracyArea, ownPoint } from '../map/own-place';
-import { resolveSymbolImages } from '../map/symbol-pictures';
-import { buildTrailFeatures, TRAIL_FALLBACK_WINDOW_MS } from '../map/trails';
-import { useStationTrails } from '../map/use-station-trails';
+import { useStationTrails } from '../map/overlays/use-station-trails';
+import { NO_FEATURES } from '../map-drawing/geojson';
+import { buildMarkerFeatures, markerLayers, ownPositionLayers, trailLayers } from '../map-drawing/markers';
+import { accuracyArea, ownPoint, type UserPosition } from '../map-drawing/own-place';
+import { resolveSymbolImages } from '../map-drawing/symbol-pictures';
+import { buildTrailFeatures, TRAIL_FALLBACK_WINDOW_MS } from '../map-drawing/trails';
 import { carScheme, composeCarStyle } from './car-style';
 import { usePushed } from './use-pushed';
 

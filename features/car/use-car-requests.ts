@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useEngine, useStations } from '../../engine/use-engine';
-import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
 import type { LatLon } from '../../foundation/great-circle';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { noteApp } from '../../foundation/logs/app-log';
 import { trackEvent } from '../../foundation/reports/analytics';
-import { timeOfDay } from '../../foundation/timing';
+import { timeOfDay } from '../../foundation/time/timing';
 import type { CarEvents, CarModule } from '../../native/car/api';
 import { useUnits } from '../../ui/formats';
 import { searchPlaces } from './car-places';

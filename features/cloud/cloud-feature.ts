@@ -1,20 +1,20 @@
 import type { CloudFeature } from '../../engine/features/cloud';
 import { parseJson } from '../../foundation/json';
 import { secureStore } from '../../native/secure-store';
-import { createAccountClient } from './account-client';
-import { deviceLabelFor } from './account-rules';
+import { createAccountClient } from './account/account-client';
+import { deviceLabelFor } from './account/account-rules';
 import { InstallIdentity } from './install-identity';
-import { LiveSync } from './live-sync';
 import { MissedMessages } from './missed-messages';
-import { setPushWakeHandler } from './push-handling';
-import { PushRegistration } from './push-registration';
-import { noteReadHere, readHere, readHereSent } from './read-here';
-import { createRecordTransport, RecordSyncer, sendsCollection } from './record-sync';
-import { SettingsSyncer } from './settings-sync';
-import { parseState } from './settings-sync-state';
+import { setPushWakeHandler } from './push/push-handling';
+import { PushRegistration } from './push/push-registration';
 import { createLeaseApi, StationLease } from './station-lease';
 import { reportKey } from './station-report';
-import { createSyncClient } from './sync-client';
+import { LiveSync } from './sync/live-sync';
+import { noteReadHere, readHere, readHereSent } from './sync/read-here';
+import { createRecordTransport, RecordSyncer, sendsCollection } from './sync/record-sync';
+import { SettingsSyncer } from './sync/settings-sync';
+import { parseState } from './sync/settings-sync-state';
+import { createSyncClient } from './sync/sync-client';
 import { quietList, watchedCalls } from './watched-calls';
 
 /** What the station has to do with the back-end, and through it with the user's other devices. */

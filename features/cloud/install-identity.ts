@@ -1,8 +1,8 @@
 import type { AuthHeaders, InstallFacts } from '../../engine/features/cloud';
 import { asError } from '../../foundation/as-error';
-import type { BackEndAnswer } from '../../foundation/back-end';
 import { isRecord, parseJson } from '../../foundation/json';
-import { filledText } from '../../foundation/stored-values';
+import type { BackEndAnswer } from '../../foundation/remote/back-end';
+import { filledText } from '../../foundation/state/stored-values';
 import type { SecureStore } from '../../native/secure-store/api';
 import type { SettingsStore } from '../../storage';
 import { askAsInstall, type InstallCalls } from './install-request';

@@ -1,5 +1,5 @@
 import type { AuthSource } from '../../engine/features/cloud';
-import { askBackEnd, type BackEndAnswer, type BackEndRequest } from '../../foundation/back-end';
+import { askBackEnd, type BackEndAnswer, type BackEndRequest } from '../../foundation/remote/back-end';
 
 /** Where the back-end is, and as whom this install speaks to it. */
 export interface InstallCalls {

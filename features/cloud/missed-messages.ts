@@ -1,6 +1,6 @@
 import type { ListeningPlan, MissedMessagesDeps } from '../../engine/features/cloud';
 import { detached } from '../../foundation/detached';
-import { serverClockAhead } from '../../foundation/server-clock';
+import { serverClockAhead } from '../../foundation/time/server-clock';
 import type { AwaitingAck, HistoryEntry, ServerAck } from '../../messaging/messaging-types';
 import type { Message } from '../../storage';
 import { fetchAsInstall } from './install-request';

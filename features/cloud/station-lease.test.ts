@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { LeaseStatus } from '../../engine/features/cloud';
-import { clearAppLog, readAppLog } from '../../foundation/app-log';
 import { isRecord } from '../../foundation/json';
+import { clearAppLog, readAppLog } from '../../foundation/logs/app-log';
 import { type BackEndReply, FakeBackEnd } from '../../test/fake-back-end';
 import { createLeaseApi, StationLease } from './station-lease';
 

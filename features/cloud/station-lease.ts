@@ -1,7 +1,7 @@
 import type { LeaseStatus, StationLeaseDeps, StationReport } from '../../engine/features/cloud';
-import { noteApp } from '../../foundation/app-log';
 import { isRecord } from '../../foundation/json';
-import { isFiniteNumber, oneOf } from '../../foundation/stored-values';
+import { noteApp } from '../../foundation/logs/app-log';
+import { isFiniteNumber, oneOf } from '../../foundation/state/stored-values';
 import { fetchAsInstall, type InstallCalls } from './install-request';
 import { parseStationReport, reportBody } from './station-report';
 

@@ -1,5 +1,5 @@
 import { encodeLatitude, encodeLongitude, formatAddressee, utf8Length } from '../../core';
-import type { MessageParams } from '../../foundation/language';
+import type { MessageParams } from '../../foundation/locale/language';
 import type { MessageKey } from '../../i18n/catalog';
 import { ANALOG_COUNT, BIT_COUNT, DEFINITION_NAME_COUNT, EQUATION_COUNT, type PayloadForm } from './payload-form';
 

@@ -16,8 +16,8 @@ import {
   utf8Encode,
   utf8Length,
 } from '../../core';
-import type { MessageParams } from '../../foundation/language';
-import { timeOfDay } from '../../foundation/timing';
+import type { MessageParams } from '../../foundation/locale/language';
+import { timeOfDay } from '../../foundation/time/timing';
 import type { MessageKey } from '../../i18n/catalog';
 
 /** A packet as the operator wrote it. */

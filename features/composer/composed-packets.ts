@@ -1,9 +1,9 @@
 import type { AppConfig } from '../../config/app-config';
 import { callsignEquals, type Frame, frameBlocksInternet, parseCallsign, parsePacket } from '../../core';
 import { isRecord } from '../../foundation/json';
-import { t } from '../../foundation/language';
-import { ageOf } from '../../foundation/stored-time';
-import type { Clocks } from '../../foundation/timing';
+import { t } from '../../foundation/locale/language';
+import { ageOf } from '../../foundation/time/stored-time';
+import type { Clocks } from '../../foundation/time/timing';
 import { transmitRefusal } from '../../links/guarded-hub';
 import type { TransportFailure, TransportHub } from '../../links/transport-hub';
 import { nameFailures } from '../beacon/beacon-sending';

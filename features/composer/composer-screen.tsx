@@ -1,7 +1,7 @@
 import { type Href, useGlobalSearchParams, usePathname } from 'expo-router';
 import { ScrollView, Text } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { trackComposer } from '../../foundation/reports/analytics';
 import {
   GroupBody,

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { t } from '../../foundation/language';
-import { defaultChannel } from '../../links/channel';
+import { t } from '../../foundation/locale/language';
+import { defaultChannel } from '../../links/channels/channel';
 import { buildPayload } from './build-payload';
 import { type ComposeContext, composePacket, fieldsFromLine, issueText, parsePathText } from './compose-packet';
 import { EMPTY_FORM, normalizePayloadForm, type PayloadForm } from './payload-form';

@@ -1,6 +1,6 @@
 import { Children, type ReactNode } from 'react';
 import { Text, TextInput, type TextInputProps, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { capitals, FieldHeading, makeStyles, type SettingsInfo, useShared, useTheme } from '../../ui';
 import { type FormProblem, formProblemText } from './build-payload';
 

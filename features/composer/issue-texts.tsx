@@ -1,5 +1,5 @@
 import { Text, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { makeStyles } from '../../ui';
 import { type ComposeIssue, isBlocking, issueText } from './compose-packet';
 

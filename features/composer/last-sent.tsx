@@ -1,8 +1,8 @@
 import { useRouter } from 'expo-router';
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
-import { useT } from '../../foundation/i18n-provider';
-import { channelById } from '../../links/channel';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { channelById } from '../../links/channels/channel';
 import type { PacketCopy } from '../../storage';
 import { GroupBody, makeStyles, SettingsGroup, Touchable, useClock, useShared, useTheme } from '../../ui';
 import { copyOffsetLabel } from '../packets/packet-copies';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { NameForm, Sheet } from '../../ui';
 
 const LONGEST_NAME = 40;

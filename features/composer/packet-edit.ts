@@ -1,6 +1,6 @@
 import type { AppConfig } from '../../config/app-config';
 import type { LatLon } from '../../foundation/great-circle';
-import { timeOfDay } from '../../foundation/timing';
+import { timeOfDay } from '../../foundation/time/timing';
 import { isPrimaryBeacon, stationPath } from '../beacon/beacon-profile';
 import { buildPayload } from './build-payload';
 import { fieldsFromLine, type PacketDraft, parsePathText } from './compose-packet';

@@ -2,7 +2,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { useEffect, useRef } from 'react';
 import { KeyboardAvoidingView, ScrollView, Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { GroupBody, routeParam, SettingsGroup, SettingsPage, useShared, useTheme } from '../../ui';
 import { LastSent } from './last-sent';
 import { PacketActions } from './packet-actions';

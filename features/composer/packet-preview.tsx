@@ -1,8 +1,8 @@
 import { Text, View } from 'react-native';
 import { decodeWireText } from '../../core';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { GroupBody, makeStyles, radius, SettingsGroup, useFactRoom, useTheme, useUnits } from '../../ui';
-import { type DecodedRow, decodedRows } from '../packets/decoded-rows';
+import { type DecodedRow, decodedRows } from '../packet-inspector/decoded-rows';
 import { IssueTexts } from './issue-texts';
 import type { PacketChecks } from './use-packet-edit';
 

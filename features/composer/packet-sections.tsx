@@ -2,8 +2,8 @@ import { Text, TextInput, View } from 'react-native';
 import { APP_TOCALL } from '../../config/app-tocall';
 import { useEngineValue } from '../../engine/use-engine';
 import type { LatLon } from '../../foundation/great-circle';
-import { useT } from '../../foundation/i18n-provider';
-import { beaconLinkChoices } from '../../links/channel';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { beaconLinkChoices } from '../../links/channels/channel';
 import {
   capitals,
   FieldHeading,

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { Text, type TextInputProps, View } from 'react-native';
 import { utf8Length } from '../../core';
 import type { LatLon } from '../../foundation/great-circle';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import {
   GroupBody,

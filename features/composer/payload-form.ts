@@ -1,5 +1,5 @@
 import { isRecord } from '../../foundation/json';
-import { oneOf, textOr } from '../../foundation/stored-values';
+import { oneOf, textOr } from '../../foundation/state/stored-values';
 import type { MessageKey } from '../../i18n/catalog';
 
 export const PAYLOAD_TYPES = [

@@ -1,8 +1,8 @@
 import { Text } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
-import { timeOfDay } from '../../foundation/timing';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { timeOfDay } from '../../foundation/time/timing';
 import { GroupBody, noticeDialog, SettingsGroup, StackedChoice, ToggleRow, useClock, useNow, useTheme } from '../../ui';
 import { issueText } from './compose-packet';
 import { fieldsToSave, type PacketEdit } from './packet-edit';

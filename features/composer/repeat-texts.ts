@@ -1,4 +1,4 @@
-import type { Translate } from '../../foundation/i18n-provider';
+import type { Translate } from '../../foundation/locale/i18n-provider';
 import type { RepeatStatus } from './composed-packets';
 import type { SavedPacket } from './saved-packet';
 

@@ -1,8 +1,8 @@
-import { MINUTE_MS } from '../../foundation/durations';
 import { isRecord } from '../../foundation/json';
-import { nearestOf, textOr, textsOf } from '../../foundation/stored-values';
-import type { Channel } from '../../links/channel';
-import { channelIdsOf } from '../../links/channel-ids';
+import { nearestOf, textOr, textsOf } from '../../foundation/state/stored-values';
+import { MINUTE_MS } from '../../foundation/time/durations';
+import type { Channel } from '../../links/channels/channel';
+import { channelIdsOf } from '../../links/channels/channel-ids';
 import { buildPayload } from './build-payload';
 import type { PacketDraft } from './compose-packet';
 import { normalizePayloadForm, type PayloadForm } from './payload-form';

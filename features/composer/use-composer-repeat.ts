@@ -1,7 +1,7 @@
 import { APP_TOCALL } from '../../config/app-tocall';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { trackComposer } from '../../foundation/reports/analytics';
 import { type ComposeIssue, composePacket, isBlocking, WIDE_PATH_HOPS } from './compose-packet';
 import { confirmWidePath } from './confirm-wide-path';

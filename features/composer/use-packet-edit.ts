@@ -4,7 +4,7 @@ import { useEngine, useEngineValue, useStationsValue } from '../../engine/use-en
 import { detached } from '../../foundation/detached';
 import type { LatLon } from '../../foundation/great-circle';
 import { trackComposer } from '../../foundation/reports/analytics';
-import { timeOfDay } from '../../foundation/timing';
+import { timeOfDay } from '../../foundation/time/timing';
 import { usePendingEdit } from '../../ui';
 import { fixedPosition } from '../beacon/beacon-profile';
 import { buildPayload, type FormProblem } from './build-payload';

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { timeOfDay } from '../../foundation/timing';
+import { timeOfDay } from '../../foundation/time/timing';
 import type { PacketCopy, StoredPacket } from '../../storage';
 
 const ECHO_POLL_MS = 3_000;

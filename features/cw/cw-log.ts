@@ -1,6 +1,6 @@
-import { DAY_MS } from '../../foundation/durations';
 import { isRecord } from '../../foundation/json';
-import { isFiniteNumber, oneOf } from '../../foundation/stored-values';
+import { isFiniteNumber, oneOf } from '../../foundation/state/stored-values';
+import { DAY_MS } from '../../foundation/time/durations';
 
 /** One line of the Morse log: an over that was heard, or a text that was sent. */
 export interface CwLogLine {

@@ -1,11 +1,11 @@
 import { ScrollView } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
-import { useT } from '../../foundation/i18n-provider';
-import type { DesktopAudioDevice } from '../../links/desktop-modem';
+import { useT } from '../../foundation/locale/i18n-provider';
+import type { DesktopAudioDevice } from '../../links/sound/desktop-modem';
 import { SectionHeading, SettingsGroup, SettingsPage, StepperRow, ToggleRow, useDesktop, useShared } from '../../ui';
-import { ListenThrough } from '../radio/listen-through';
-import { TransmitThrough } from '../radio/transmit-through';
+import { ListenThrough } from '../radio/sound/listen-through';
+import { TransmitThrough } from '../radio/sound/transmit-through';
 import { useListing } from '../radio/use-listing';
 import { useChangeSettings } from '../settings/save-setting';
 import {

@@ -1,6 +1,6 @@
 import { isRecord } from '../../foundation/json';
-import { isFiniteNumber } from '../../foundation/stored-values';
-import { timeOfDay } from '../../foundation/timing';
+import { isFiniteNumber } from '../../foundation/state/stored-values';
+import { timeOfDay } from '../../foundation/time/timing';
 
 /** Words per minute, hertz and decibels of everything that can be set for sending and reading Morse. */
 export const CW_MIN_WPM = 5;

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { clearAppLog, readAppLog } from '../../foundation/app-log';
-import { stateFile } from '../../foundation/state-file';
-import type { CwHandlers } from '../../links/cw';
+import { clearAppLog, readAppLog } from '../../foundation/logs/app-log';
+import { stateFile } from '../../foundation/state/state-file';
+import type { CwHandlers } from '../../links/sound/cw';
 import type { AudioModemEvents } from '../../native/link-modules/api';
 import type { CwSendRequest } from './cw-service';
 import { CwStore } from './cw-store';

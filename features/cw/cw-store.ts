@@ -1,12 +1,12 @@
-import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
 import { detached } from '../../foundation/detached';
-import { loadState, saveState } from '../../foundation/state-file';
-import { timeOfDay } from '../../foundation/timing';
-import type * as cw from '../../links/cw';
+import { noteApp } from '../../foundation/logs/app-log';
+import { loadState, saveState } from '../../foundation/state/state-file';
+import { timeOfDay } from '../../foundation/time/timing';
+import type * as cw from '../../links/sound/cw';
 import type { AudioModemEvents } from '../../native/link-modules/api';
 import { Published } from '../../seam/service';
-import { inputName } from '../radio/input-name';
+import { inputName } from '../radio/sound/input-name';
 import { asCwLog, type CwLogLine, prunedLog, withHeard, withSendFinished, withSent } from './cw-log';
 import { CW_SILENCE, type CwListenRequest, type CwSendRequest, type CwState } from './cw-service';
 import { effectiveSpacing, listenBand, voxHoldShare } from './cw-settings';

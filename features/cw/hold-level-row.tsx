@@ -1,6 +1,6 @@
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { StepperRow } from '../../ui';
 import { stepVoxHold } from './cw-settings';
 

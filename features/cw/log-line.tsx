@@ -1,5 +1,5 @@
 import { Text, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { fonts, makeStyles, useTheme } from '../../ui';
 import type { CwLogLine } from './cw-log';
 

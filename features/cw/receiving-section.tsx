@@ -2,7 +2,7 @@ import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { trackEvent } from '../../foundation/reports/analytics';
 import { drawn } from '../../modem/morse-code';
 import {
@@ -15,8 +15,8 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
-import { LevelMeter, ListenRow } from '../radio/listen-row';
-import { MicrophoneAdvice, useMicrophone } from '../radio/microphone';
+import { LevelMeter, ListenRow } from '../radio/sound/listen-row';
+import { MicrophoneAdvice, useMicrophone } from '../radio/sound/microphone';
 import { useCw } from './use-cw';
 import { useListening } from './use-listening';
 import { type CwReading, useReading } from './use-reading';

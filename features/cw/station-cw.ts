@@ -1,8 +1,8 @@
 import { backgroundLink } from '../../engine/background/background-link';
 import type { Holdings } from '../../engine/holdings';
-import { isFeatureOn, onFeatureFlagsChange } from '../../foundation/feature-flags';
-import { isAudioChannelRunning } from '../../links/audio-modem';
-import * as cw from '../../links/cw';
+import { isFeatureOn, onFeatureFlagsChange } from '../../foundation/remote/feature-flags';
+import { isAudioChannelRunning } from '../../links/sound/audio-modem';
+import * as cw from '../../links/sound/cw';
 import { Audience } from '../../seam/audience';
 import type { CwService, CwState } from './cw-service';
 import { effectiveSpacing } from './cw-settings';

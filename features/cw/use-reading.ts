@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
-import { keepUnchanged } from '../../foundation/keep-unchanged';
+import { keepUnchanged } from '../../foundation/state/keep-unchanged';
 import type { CwStats } from '../../native/link-modules/api';
 
 const READ_EVERY_MS = 100;

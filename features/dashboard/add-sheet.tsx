@@ -1,5 +1,5 @@
 import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { IconPlus, makeStyles, Sheet, Touchable, useShared, useTheme } from '../../ui';
 import type { TileId } from './tile-specs';
 

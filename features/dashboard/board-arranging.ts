@@ -1,4 +1,4 @@
-import { t } from '../../foundation/language';
+import { t } from '../../foundation/locale/language';
 import { Published } from '../../seam/service';
 import { type BoardLayout, cellAt, cellOf, type Grid, layBoard, type Point, type Rectangle } from './board-layout';
 import {

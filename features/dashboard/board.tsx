@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Animated, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { useSnapshot } from '../../seam/use-snapshot';
 import { makeStyles, useSplitLayout, useTextScale } from '../../ui';
 import type { BoardArranging } from './board-arranging';

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { PanResponder, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { IconX, makeStyles, radius, Touchable, useTheme } from '../../ui';
 import { draggedShape, type Side } from './board-layout';
 import type { TileShape } from './placement';

@@ -4,11 +4,11 @@ import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { dateShort } from '../../foundation/format-time';
-import { useT } from '../../foundation/i18n-provider';
+import { dateShort } from '../../foundation/locale/format-time';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { trackDashboardFilter, trackDashboardPeriod, trackDashboardTile } from '../../foundation/reports/analytics';
 import { useSnapshot } from '../../seam/use-snapshot';
-import { dayStart } from '../../storage/local-days';
+import { dayStart } from '../../storage/statistics/local-days';
 import {
   IconPlus,
   makeStyles,
@@ -24,7 +24,7 @@ import {
   useSplitLayout,
   useTheme,
 } from '../../ui';
-import { issListFloor } from '../iss/pass-search';
+import { issListFloor } from '../iss/passes/pass-search';
 import { AddSheet } from './add-sheet';
 import { Board } from './board';
 import { GAP } from './board-layout';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addDays, localDay } from '../../storage/local-days';
+import { addDays, localDay } from '../../storage/statistics/local-days';
 import { buildBars, periodRange } from './periods';
 import {
   addTile,

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { clockTime } from '../../foundation/format-time';
-import { t } from '../../foundation/language';
-import type { IssPass } from '../iss/iss-pass';
+import { clockTime } from '../../foundation/locale/format-time';
+import { t } from '../../foundation/locale/language';
 import { parseTle } from '../iss/orbit';
+import type { IssPass } from '../iss/passes/iss-pass';
 import { ISS_TILE_PASSES, type IssTileState, issPlanStale, issTileView, planIssTile, plannedPasses } from './iss-tile';
 
 const MINUTE = 60_000;

@@ -1,11 +1,11 @@
-import { MINUTE_MS } from '../../foundation/durations';
-import { compassPoint } from '../../foundation/format-measure';
 import { distanceKm, type LatLon } from '../../foundation/great-circle';
-import type { t as translate } from '../../foundation/language';
-import type { IssPass } from '../iss/iss-pass';
+import { compassPoint } from '../../foundation/locale/format-measure';
+import type { t as translate } from '../../foundation/locale/language';
+import { MINUTE_MS } from '../../foundation/time/durations';
 import type { IssTle } from '../iss/orbit';
-import { currentIssPasses, ISS_LIST_FLOOR_MIN, passesAhead } from '../iss/pass-search';
-import { passMinutes } from '../iss/pass-texts';
+import type { IssPass } from '../iss/passes/iss-pass';
+import { currentIssPasses, ISS_LIST_FLOOR_MIN, passesAhead } from '../iss/passes/pass-search';
+import { passMinutes } from '../iss/passes/pass-texts';
 import type { TileShape } from './placement';
 
 const ISS_TILE_HOURS = 24;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { unitsFor } from '../../foundation/format-measure';
-import { t } from '../../foundation/language';
+import { unitsFor } from '../../foundation/locale/format-measure';
+import { t } from '../../foundation/locale/language';
 import { type AprsStore, addDays, localDay, type StatMetric } from '../../storage';
 import { openTestStore } from '../../test/test-store';
 import type { OtaPointsFeed } from '../ota/site/points-log';

@@ -1,4 +1,4 @@
-import { addDays, dayStart, localDay } from '../../storage/local-days';
+import { addDays, dayStart, localDay } from '../../storage/statistics/local-days';
 import { foldOf, type Metric } from './tile-specs';
 
 export const DASHBOARD_PERIODS = ['today', 'week', 'month', 'all'] as const;

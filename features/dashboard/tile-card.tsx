@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { pointer } from '../../native/pointer';
 import {
   ActionSheet,

@@ -1,7 +1,7 @@
-import type { UnitSet } from '../../foundation/format-measure';
-import { dateShort } from '../../foundation/format-time';
-import type { Translate } from '../../foundation/i18n-provider';
-import { dayStart } from '../../storage/local-days';
+import type { UnitSet } from '../../foundation/locale/format-measure';
+import { dateShort } from '../../foundation/locale/format-time';
+import type { Translate } from '../../foundation/locale/i18n-provider';
+import { dayStart } from '../../storage/statistics/local-days';
 import { ISS_TILE_PASSES, type IssTileRow, type IssTileState, issTileView } from './iss-tile';
 import { type DashboardNumbers, numbersForBar } from './numbers';
 import type { DashboardBar, DashboardPeriod } from './periods';

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Text, type TextStyle, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { fonts, makeStyles, useTheme, useTightWindow } from '../../ui';
 import { useSeriesColors } from './bars';
 import type { TileShape } from './placement';

@@ -1,6 +1,6 @@
-import { MINUTE_MS } from '../../foundation/durations';
-import { groupedNumber, type UnitSet } from '../../foundation/format-measure';
-import type { t } from '../../foundation/language';
+import { groupedNumber, type UnitSet } from '../../foundation/locale/format-measure';
+import type { t } from '../../foundation/locale/language';
+import { MINUTE_MS } from '../../foundation/time/durations';
 import type { CountedMetric, DashboardNumbers } from './numbers';
 import type { DashboardPeriod } from './periods';
 import { type DashboardFilter, isOtaTile, type OtaMetric, type TileId, tileSeries } from './tile-specs';

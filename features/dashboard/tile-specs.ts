@@ -1,4 +1,4 @@
-import { STAT_METRICS, type StatMetric } from '../../storage/stats-metrics';
+import { STAT_METRICS, type StatMetric } from '../../storage/statistics/stats-metrics';
 
 /** How the values of several days become one. */
 export type Fold = 'sum' | 'max' | 'distinct';

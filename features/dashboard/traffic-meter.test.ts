@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { TrafficSummary } from '../../foundation/reports/analytics';
-import { stateFile } from '../../foundation/state-file';
+import { stateFile } from '../../foundation/state/state-file';
 import { rfHopLegs, TrafficMeter } from './traffic-meter';
 
 const MINUTE = 60_000;

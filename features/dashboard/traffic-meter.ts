@@ -1,11 +1,11 @@
-import { MINUTE_MS } from '../../foundation/durations';
 import type { LatLon } from '../../foundation/great-circle';
 import { isRecord } from '../../foundation/json';
 import { type TrafficSummary, trackTrafficSummary } from '../../foundation/reports/analytics';
-import { loadState, saveState } from '../../foundation/state-file';
-import { isYoungerThan } from '../../foundation/stored-time';
-import { timeOfDay } from '../../foundation/timing';
-import { type BeaconFix, beaconLegMeters, haversineMeters } from '../../storage/distances';
+import { loadState, saveState } from '../../foundation/state/state-file';
+import { MINUTE_MS } from '../../foundation/time/durations';
+import { isYoungerThan } from '../../foundation/time/stored-time';
+import { timeOfDay } from '../../foundation/time/timing';
+import { type BeaconFix, beaconLegMeters, haversineMeters } from '../../storage/statistics/distances';
 
 const FILE = 'traffic-meter.json';
 const SAVE_MS = 60_000;

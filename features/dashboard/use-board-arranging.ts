@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { trackDashboardTile } from '../../foundation/reports/analytics';
-import { uptime } from '../../foundation/uptime';
+import { uptime } from '../../foundation/time/uptime';
 import { screenReader } from '../../native/screen-reader';
 import { BoardArranging } from './board-arranging';
 import { type DashboardTile, dashboardTiles } from './placement';

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
-import { noteApp } from '../../foundation/app-log';
-import { timeOfDay } from '../../foundation/timing';
+import { noteApp } from '../../foundation/logs/app-log';
+import { timeOfDay } from '../../foundation/time/timing';
 import { localDay, type StatsScope } from '../../storage';
 import { useScreenFocused } from '../../ui';
 import { otaPointsSince } from '../ota/site/points-log';

@@ -2,7 +2,7 @@ import { Text, View } from 'react-native';
 import { formatAddressee, formatCallsign } from '../../core';
 import { useEngine } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { fonts, makeStyles, radius, Touchable } from '../../ui';
 
 interface CommandPreviewProps {

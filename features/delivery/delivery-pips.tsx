@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import type { DeliveryDetail } from '../../engine/app-engine';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { isResolved } from '../../messaging/delivery-status';
 import { AppearingView } from '../../native/appearing-view';
 import type { DeliveryState, DeliveryVia, Message } from '../../storage';

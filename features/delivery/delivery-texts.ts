@@ -1,4 +1,4 @@
-import type { Translate } from '../../foundation/i18n-provider';
+import type { Translate } from '../../foundation/locale/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import type { DeliveryState, Message } from '../../storage';
 

@@ -1,6 +1,6 @@
 import { Text } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import type { DeliveryState, Message } from '../../storage';
 import { makeStyles } from '../../ui';
 

@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'react';
 import type { RetryOffer } from '../../engine/app-engine';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { t } from '../../foundation/language';
+import { t } from '../../foundation/locale/language';
 import { confirmDialog } from '../../ui';
 
 /** Asks, when a message has failed for good, whether to try again once its station is heard. Mounted once. */

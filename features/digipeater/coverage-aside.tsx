@@ -4,8 +4,8 @@ import { useEngineValue, useStationsValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import type { LatLon } from '../../foundation/great-circle';
-import { useT } from '../../foundation/i18n-provider';
-import { loadState, saveState } from '../../foundation/state-file';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { loadState, saveState } from '../../foundation/state/state-file';
 import { maplibre } from '../../native/map-view';
 import type { MapModule } from '../../native/map-view/api';
 import { useSnapshot } from '../../seam/use-snapshot';
@@ -19,9 +19,9 @@ import {
   coveragePanelQuery,
   coveragePanelShown,
   parseCoveragePanelChoice,
-} from '../map/coverage';
-import { SmallMap } from '../map/small-map';
-import { useCoverage } from '../map/use-coverage';
+} from '../map/overlays/coverage';
+import { useCoverage } from '../map/overlays/use-coverage';
+import { SmallMap } from '../map-drawing/small-map';
 import { digipeaterCallsign, homeOf } from './digipeater-home';
 
 /** Shows beside the page where the stations were that were repeated: by this digipeater, unless told otherwise. */

@@ -2,8 +2,8 @@ import type { ReactNode } from 'react';
 import { Text, TextInput, View } from 'react-native';
 import { type DigiRule, digiAllRfChannels } from '../../config/digipeater-settings';
 import { useEngineValue } from '../../engine/use-engine';
-import { useT } from '../../foundation/i18n-provider';
-import type { Channel } from '../../links/channel';
+import { useT } from '../../foundation/locale/i18n-provider';
+import type { Channel } from '../../links/channels/channel';
 import {
   capitals,
   FieldHeading,

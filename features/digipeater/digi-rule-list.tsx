@@ -2,9 +2,9 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { blankRule, type DigiRule, moveRule, renumbered, ruleMatchText } from '../../config/digipeater-settings';
 import { useEngineValue } from '../../engine/use-engine';
-import { type Translate, useT } from '../../foundation/i18n-provider';
-import { timeOfDay } from '../../foundation/timing';
-import type { Channel } from '../../links/channel';
+import { type Translate, useT } from '../../foundation/locale/i18n-provider';
+import { timeOfDay } from '../../foundation/time/timing';
+import type { Channel } from '../../links/channels/channel';
 import {
   GroupBody,
   IconPlus,

@@ -8,7 +8,7 @@ import {
   reviewSources,
 } from '../../config/digipeater-settings';
 import { useEngineValue } from '../../engine/use-engine';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { ForumLink, GroupBody, makeStyles, SettingsGroup, StackedChoice, ToggleRow, useTheme } from '../../ui';
 import { ActivityList } from '../igate/activity-list';
 import { GatewayPage, GatewayStatus } from '../igate/gateway-page';

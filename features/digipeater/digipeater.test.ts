@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { AppConfig } from '../../config/app-config';
 import { blankRule, DEFAULT_DIGIPEATER, type DigipeaterSettings, presetRules } from '../../config/digipeater-settings';
-import { defaultChannel } from '../../links/channel';
+import { defaultChannel } from '../../links/channels/channel';
 import { type DrivenStation, RADIO_CHANNEL, until } from '../../test/driven-station';
 import { startConnectedStation } from '../../test/start-station';
 import { Digipeater } from './digipeater';

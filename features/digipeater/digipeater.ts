@@ -6,7 +6,7 @@ import {
 } from '../../config/digipeater-settings';
 import { type Callsign, type Frame, formatCallsign, parseCallsign } from '../../core';
 import { detached } from '../../foundation/detached';
-import type { TimerHandle, Timing } from '../../foundation/timing';
+import type { TimerHandle, Timing } from '../../foundation/time/timing';
 import { dedupKey, type FrameMeta, type Provenance } from '../../links/transport';
 import type { TransportHub } from '../../links/transport-hub';
 import type { HandledMark } from '../../storage';

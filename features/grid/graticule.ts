@@ -1,8 +1,8 @@
 import { halfTurn, radians } from '../../foundation/great-circle';
 import type { Feature, MapCamera } from '../../native/map-view/api';
-import { latitudeAt, MAX_LATITUDE, mercatorY, TILE_SIZE } from '../map/fit-view';
-import { feature } from '../map/geojson';
-import type { LngLat } from '../map/map-geometry';
+import { latitudeAt, MAX_LATITUDE, mercatorY, TILE_SIZE } from '../map-drawing/fit-view';
+import { feature } from '../map-drawing/geojson';
+import type { LngLat } from '../map-drawing/map-geometry';
 import { type GeoBounds, toGrid } from './maidenhead';
 
 // The lines of the Maidenhead grid with the names of its squares, as fine as the zoom of a map allows.

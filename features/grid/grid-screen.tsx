@@ -2,7 +2,7 @@ import { router } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { ScrollView, Text, TextInput, View } from 'react-native';
 import { useStationsValue } from '../../engine/use-engine';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { trackEvent } from '../../foundation/reports/analytics';
 import { maplibre } from '../../native/map-view';
 import {

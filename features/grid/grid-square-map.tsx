@@ -1,12 +1,12 @@
 import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { maplibre } from '../../native/map-view';
 import type { LngLat, MapCamera, MapModule } from '../../native/map-view/api';
 import { useLaidOutSize, useTheme } from '../../ui';
-import { collection } from '../map/geojson';
-import { roomAt } from '../map/markers';
-import { SmallMap, useMiniMapStyles } from '../map/small-map';
+import { collection } from '../map-drawing/geojson';
+import { roomAt } from '../map-drawing/markers';
+import { SmallMap, useMiniMapStyles } from '../map-drawing/small-map';
 import { graticuleFor, viewBoundsOf } from './graticule';
 import type { GridHere, GridTarget } from './grid-target';
 import { drawnFor, GRID_SQUARE_SOURCE, gridSquareLayers, pickAt, viewOf } from './square-drawing';

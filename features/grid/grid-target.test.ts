@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { unitsFor } from '../../foundation/format-measure';
+import { unitsFor } from '../../foundation/locale/format-measure';
 import { describeGridRange, hereByBeacon, resolveGridTarget } from './grid-target';
 
 const heard = (callsign: string, latitude: number | null, lastPositionAt: number | null = null) => ({

@@ -1,7 +1,7 @@
-import { bearingLabel, rangeLabel, type UnitSet } from '../../foundation/format-measure';
 import { bearingDegrees, distanceKm, type LatLon } from '../../foundation/great-circle';
-import { t } from '../../foundation/language';
-import type { Station } from '../../storage/station-store';
+import { bearingLabel, rangeLabel, type UnitSet } from '../../foundation/locale/format-measure';
+import { t } from '../../foundation/locale/language';
+import type { Station } from '../../storage/heard/station-store';
 import { parseGrid, toGrid } from './maidenhead';
 
 /** The square that the station stands in. */

@@ -1,6 +1,6 @@
-import type { UnitSystem } from '../../foundation/format-measure';
 import type { LatLon } from '../../foundation/great-circle';
-import { t } from '../../foundation/language';
+import type { UnitSystem } from '../../foundation/locale/format-measure';
+import { t } from '../../foundation/locale/language';
 
 // The Maidenhead locator, by which radio amateurs say roughly where they are. Each pair of characters names a cell
 // within the one before: its first character counts eastward from 180° W, its second northward from the south pole.

@@ -1,8 +1,8 @@
 import { degrees, halfTurn, type LatLon, radians } from '../../foundation/great-circle';
 import type { Feature, StyleLayer } from '../../native/map-view/api';
-import { type MapFitView, TILE_SIZE, viewForPoints } from '../map/fit-view';
-import { feature } from '../map/geojson';
-import type { LngLat } from '../map/map-geometry';
+import { type MapFitView, TILE_SIZE, viewForPoints } from '../map-drawing/fit-view';
+import { feature } from '../map-drawing/geojson';
+import type { LngLat } from '../map-drawing/map-geometry';
 import type { GridPrecision } from './graticule';
 import type { GridHere, GridTarget } from './grid-target';
 import { cellOf, toGrid } from './maidenhead';

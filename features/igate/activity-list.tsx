@@ -1,7 +1,7 @@
 import { router } from 'expo-router';
 import { Text, View } from 'react-native';
 import { decodeWireText } from '../../core';
-import { timeOfDay } from '../../foundation/timing';
+import { timeOfDay } from '../../foundation/time/timing';
 import { GroupBody, makeStyles, SettingsGroup, Touchable, useShared, useTheme } from '../../ui';
 import { brokenAtHops } from '../packets/broken-at-hops';
 

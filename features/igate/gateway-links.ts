@@ -1,4 +1,4 @@
-import type { Channel } from '../../links/channel';
+import type { Channel } from '../../links/channels/channel';
 import type { Transport } from '../../links/transport';
 import type { TransportHub } from '../../links/transport-hub';
 

@@ -1,6 +1,6 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
-import type { Channel } from '../../links/channel';
+import type { Channel } from '../../links/channels/channel';
 import { showConfigured } from '../../test/configured-station';
 import { linkRow } from '../../test/link-row';
 import { press, typeInto } from '../../test/use-screen';

@@ -9,7 +9,7 @@ import {
   reviewRoster,
 } from '../../config/igate-settings';
 import { useEngineValue, useLinkStatusValue } from '../../engine/use-engine';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import {
   ForumLink,
   GroupBody,

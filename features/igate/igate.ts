@@ -9,9 +9,9 @@ import {
   wasDigipeated,
 } from '../../core';
 import { detached } from '../../foundation/detached';
-import type { Timing } from '../../foundation/timing';
-import { AprsIsTransport } from '../../links/aprs-is';
-import type { Channel } from '../../links/channel';
+import type { Timing } from '../../foundation/time/timing';
+import { AprsIsTransport } from '../../links/aprs-is/aprs-is-transport';
+import type { Channel } from '../../links/channels/channel';
 import type { FrameMeta, Provenance, Transport } from '../../links/transport';
 import type { HeardCopy, TransportHub } from '../../links/transport-hub';
 import type { HandledMark } from '../../storage';

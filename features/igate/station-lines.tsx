@@ -1,5 +1,5 @@
 import { Text, TextInput, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import {
   capitals,

@@ -1,5 +1,5 @@
 import type { Frame } from '../../core';
-import { MINUTE_MS } from '../../foundation/durations';
+import { MINUTE_MS } from '../../foundation/time/durations';
 import { dedupKey } from '../../links/transport';
 
 interface TxLimits {

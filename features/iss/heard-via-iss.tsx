@@ -3,10 +3,10 @@ import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { ISS_DIGI_CALLS, type IssHeardStation, summarizeIssHeard } from '../../core';
 import { useEngineValue } from '../../engine/use-engine';
-import { relativeAgePhrase } from '../../foundation/format-time';
-import { useT } from '../../foundation/i18n-provider';
+import { relativeAgePhrase } from '../../foundation/locale/format-time';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { trackEvent } from '../../foundation/reports/analytics';
-import { timeOfDay } from '../../foundation/timing';
+import { timeOfDay } from '../../foundation/time/timing';
 import {
   Callsign,
   GroupBody,

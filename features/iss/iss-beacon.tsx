@@ -3,7 +3,7 @@ import { Text } from 'react-native';
 import { ISS_FREQUENCY_MHZ, ISS_PATH } from '../../core';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { trackEvent } from '../../foundation/reports/analytics';
 import { GroupBody, NavRow, SectionHeading, SettingsGroup, ToggleRow, useTheme, useUnits } from '../../ui';
 import { describeBeaconProfile, findIssBeaconProfile, newIssBeaconProfile } from '../beacon/beacon-profile';

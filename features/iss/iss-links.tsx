@@ -1,5 +1,5 @@
 import { Text } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { trackEvent } from '../../foundation/reports/analytics';
 import type { MessageKey } from '../../i18n/catalog';
 import {
@@ -12,7 +12,7 @@ import {
   Touchable,
   useTheme,
 } from '../../ui';
-import { withReferral } from '../stations/external-lookups';
+import { withReferral } from '../support/external-lookups';
 
 interface IssSite {
   /** Its name in the usage statistics. */

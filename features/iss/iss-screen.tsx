@@ -1,12 +1,12 @@
 import { ScrollView } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { ForumLink, LearnMore, SettingsPage, useAside, useAsideShown, useShared } from '../../ui';
 import { HeardViaIss } from './heard-via-iss';
 import { IssBeacon } from './iss-beacon';
 import { IssLinks } from './iss-links';
-import { IssPassList } from './iss-passes-screen';
-import { NextPasses } from './next-passes';
-import { PassAlerts } from './pass-alerts-section';
+import { IssPassList } from './passes/iss-passes-screen';
+import { NextPasses } from './passes/next-passes';
+import { PassAlerts } from './passes/pass-alerts-section';
 import { useIssHere } from './use-iss-here';
 import { WhereItIs } from './where-it-is';
 

@@ -5,15 +5,15 @@ import type { StationServices } from '../../engine/station';
 import { Published } from '../../seam/service';
 import { showConfigured } from '../../test/configured-station';
 import { leaveScreen, place, visits } from '../../test/screen-router';
-import { openDialogs } from '../../ui/open-dialogs';
+import { openDialogs } from '../../ui/overlays/open-dialogs';
 import type { StationPlace } from '../location/location-service';
-import { HeadingAverage } from './compass';
 import { heardPlace } from './heard-place';
-import { IssPassScreen } from './iss-pass-screen';
-import { IssPassesScreen } from './iss-passes-screen';
 import { IssScreen } from './iss-screen';
 import { parseTle } from './orbit';
 import { type IssTleState, NO_TLE } from './orbit-service';
+import { IssPassScreen } from './passes/iss-pass-screen';
+import { IssPassesScreen } from './passes/iss-passes-screen';
+import { HeadingAverage } from './sky/compass';
 
 const TLE = parseTle(`1 25544U 98067A   27263.51782528 -.00002182  00000-0 -11606-4 0  2927
 2 25544  51.6416 246.8698 0006703 130.5360 325.0288 15.72125391563538`)!;

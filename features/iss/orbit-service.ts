@@ -1,4 +1,4 @@
-import { isYoungerThan } from '../../foundation/stored-time';
+import { isYoungerThan } from '../../foundation/time/stored-time';
 import type { Snapshot } from '../../seam/service';
 import type { IssTle } from './orbit';
 

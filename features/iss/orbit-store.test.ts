@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { stateFile } from '../../foundation/state-file';
+import { stateFile } from '../../foundation/state/state-file';
 import { issTleCooldownUntil } from './orbit-service';
 import { IssOrbitStore } from './orbit-store';
 

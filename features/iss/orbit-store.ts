@@ -1,9 +1,9 @@
 import { isRecord } from '../../foundation/json';
-import { t } from '../../foundation/language';
-import { loadState, saveState } from '../../foundation/state-file';
-import { isYoungerThan } from '../../foundation/stored-time';
-import { isFiniteNumber } from '../../foundation/stored-values';
-import { timeOfDay } from '../../foundation/timing';
+import { t } from '../../foundation/locale/language';
+import { loadState, saveState } from '../../foundation/state/state-file';
+import { isFiniteNumber } from '../../foundation/state/stored-values';
+import { isYoungerThan } from '../../foundation/time/stored-time';
+import { timeOfDay } from '../../foundation/time/timing';
 import { within } from '../../foundation/within';
 import { Published } from '../../seam/service';
 import { ISS_TLE_URL, type IssTle, parseTle } from './orbit';

@@ -10,9 +10,9 @@ import {
   twoline2satrec,
 } from 'satellite.js';
 import { ORBIT_SERVICE_URL } from '../../foundation/build-settings';
-import { DAY_MS } from '../../foundation/durations';
 import { degrees, fullTurn, type LatLon, radians } from '../../foundation/great-circle';
-import type { SkyDirection } from './iss-pass';
+import { DAY_MS } from '../../foundation/time/durations';
+import type { SkyDirection } from './passes/iss-pass';
 
 /** The orbit of the space station as a two-line element set, which holds well for some days around its epoch. */
 export interface IssTle {

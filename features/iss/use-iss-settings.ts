@@ -3,10 +3,10 @@ import type { AppConfig } from '../../config/app-config';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { trackEvent } from '../../foundation/reports/analytics';
-import { timeOfDay } from '../../foundation/timing';
+import { timeOfDay } from '../../foundation/time/timing';
 import { onOrOff } from '../settings/save-setting';
-import type { IssPass } from './iss-pass';
-import { isPicked, togglePick } from './pass-alerts';
+import type { IssPass } from './passes/iss-pass';
+import { isPicked, togglePick } from './passes/pass-alerts';
 
 /** The event is told to the usage statistics, with what was chosen. */
 type SaveIssSetting = <Key extends keyof AppConfig>(

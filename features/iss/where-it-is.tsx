@@ -3,14 +3,14 @@ import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
-import { MINUTE_MS } from '../../foundation/durations';
-import { useFeatureFlags } from '../../foundation/feature-flags';
-import { compassPoint } from '../../foundation/format-measure';
-import { relativeAgePhrase } from '../../foundation/format-time';
 import { distanceKm, type LatLon } from '../../foundation/great-circle';
-import { useT } from '../../foundation/i18n-provider';
+import { compassPoint } from '../../foundation/locale/format-measure';
+import { relativeAgePhrase } from '../../foundation/locale/format-time';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { useFeatureFlags } from '../../foundation/remote/feature-flags';
 import { trackEvent } from '../../foundation/reports/analytics';
-import { timeOfDay } from '../../foundation/timing';
+import { MINUTE_MS } from '../../foundation/time/durations';
+import { timeOfDay } from '../../foundation/time/timing';
 import {
   GroupBody,
   makeStyles,

@@ -1,7 +1,7 @@
 import type { Href } from 'expo-router';
 import { useEngineValue } from '../../engine/use-engine';
-import { useT } from '../../foundation/i18n-provider';
-import { isTcpServerAvailable } from '../../links/tcp-server';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { isTcpServerAvailable } from '../../links/streams/tcp-server';
 import { NavRow } from '../../ui';
 import { kissServerStatusMessage } from './kiss-server-state';
 

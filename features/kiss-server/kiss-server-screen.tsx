@@ -9,8 +9,8 @@ import {
 } from '../../config/kiss-server-settings';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
-import { localAddresses } from '../../links/tcp-server';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { localAddresses } from '../../links/streams/tcp-server';
 import {
   ChipChoice,
   endEditing,

@@ -1,5 +1,5 @@
 import { DEFAULT_KISS_SERVER, type KissServerSettings } from '../../config/kiss-server-settings';
-import type { MessageParams } from '../../foundation/language';
+import type { MessageParams } from '../../foundation/locale/language';
 import type { MessageKey } from '../../i18n/catalog';
 import type { KissServerLink } from './program-links';
 

@@ -6,7 +6,7 @@ import { DEFAULT_KISS_SERVER, type KissServerSettings } from '../../config/kiss-
 import { frameToAx25, kissEncode } from '../../core';
 import { tcpCommands } from '../../host/commands/tcp';
 import { KissTransport } from '../../links/kiss-transport';
-import { listenTcp } from '../../links/tcp-server';
+import { listenTcp } from '../../links/streams/tcp-server';
 import { type DrivenStation, IS_CHANNEL, RADIO_CHANNEL, until } from '../../test/driven-station';
 import { frameOf } from '../../test/frame-of';
 import { lendHostCommands } from '../../test/host-bridge';

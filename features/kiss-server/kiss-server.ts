@@ -16,10 +16,10 @@ import {
   type RawLinkFrame,
   wasDigipeated,
 } from '../../core';
-import type { TimerHandle, Timing } from '../../foundation/timing';
+import type { TimerHandle, Timing } from '../../foundation/time/timing';
 import { transmitCallsignBlock } from '../../links/guarded-hub';
 import { KissTransport } from '../../links/kiss-transport';
-import type { listenTcp, TcpClient } from '../../links/tcp-server';
+import type { listenTcp, TcpClient } from '../../links/streams/tcp-server';
 import type { FrameMeta, Provenance, Transport } from '../../links/transport';
 import type { TransportHub } from '../../links/transport-hub';
 import type { GatewayRuntime, RuntimeOptions } from '../igate/gateway-links';

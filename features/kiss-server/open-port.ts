@@ -1,6 +1,12 @@
 import { asError } from '../../foundation/as-error';
-import type { TimerHandle, Timing } from '../../foundation/timing';
-import type { listenTcp, TcpClient, TcpListener, TcpListenOptions, TcpServerHandlers } from '../../links/tcp-server';
+import type { TimerHandle, Timing } from '../../foundation/time/timing';
+import type {
+  listenTcp,
+  TcpClient,
+  TcpListener,
+  TcpListenOptions,
+  TcpServerHandlers,
+} from '../../links/streams/tcp-server';
 import type { KissServerState } from './kiss-server-state';
 
 interface OpenPortDeps {

@@ -1,7 +1,7 @@
 import { KissDeframer } from '../../core';
-import { MINUTE_MS } from '../../foundation/durations';
 import { TaskQueue } from '../../foundation/task-queue';
-import type { TcpClient } from '../../links/tcp-server';
+import { MINUTE_MS } from '../../foundation/time/durations';
+import type { TcpClient } from '../../links/streams/tcp-server';
 
 /** Minutes of a radio's time. A program that never stops sending would otherwise fill the memory. */
 const MOST_WAITING = 500;

@@ -1,4 +1,4 @@
-import { timeOfDay } from '../../foundation/timing';
+import { timeOfDay } from '../../foundation/time/timing';
 import type {
   LocationFix,
   LocationOptions,

@@ -3,7 +3,7 @@ import type { OwnPosition } from '../../engine/features/location';
 import type { AprsLocationModule, LocationFix, WatchedFix } from '../../native/location/api';
 import { DrivenTime, settled } from '../../test/driven-time';
 import { FakeLocation, fixAt, locationIn } from '../../test/fake-location';
-import type { GpsReceiver } from './gps-receiver';
+import type { GpsReceiver } from './gps/gps-receiver';
 import { lentBrowser } from './lent-browsers';
 import { Locator } from './locator';
 

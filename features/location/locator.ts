@@ -1,4 +1,4 @@
-import type { Timing } from '../../foundation/timing';
+import type { Timing } from '../../foundation/time/timing';
 import {
   ACCURACIES,
   type Accuracy,
@@ -9,7 +9,7 @@ import {
   type LocationWatch,
   type PlatformLocation,
 } from '../../native/location/api';
-import type { GpsReceiver } from './gps-receiver';
+import type { GpsReceiver } from './gps/gps-receiver';
 
 export interface LocatorSources {
   readonly timing: Timing;

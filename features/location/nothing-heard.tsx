@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import { useLinkStatus } from '../../engine/use-engine';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { makeStyles } from '../../ui';
 import { SetPositionButton, useIsPlaceUnknown } from './set-position';
 

@@ -1,7 +1,7 @@
 import type { OwnPosition } from '../../engine/features/location';
 import { bearingDegrees } from '../../foundation/great-circle';
-import { Published } from '../../foundation/published';
-import type { TimerHandle, Timing } from '../../foundation/timing';
+import { Published } from '../../foundation/state/published';
+import type { TimerHandle, Timing } from '../../foundation/time/timing';
 import type { LocationFix, LocationWatch } from '../../native/location/api';
 import { knotsFromMetresPerSecond, speedKnotsBetween, type TimedPoint } from '../beacon/smart-beaconing';
 import { type FixCache, isOutdated } from './fix-cache';

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { Text, TextInput, View } from 'react-native';
 import { detached } from '../../foundation/detached';
 import type { LatLon } from '../../foundation/great-circle';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { findTowns } from '../../native/place-finder';
 import type { Town } from '../../native/place-finder/api';
 import {
@@ -18,7 +18,7 @@ import {
 } from '../../ui';
 import { toGrid } from '../grid/maidenhead';
 import { formatPlace, usePlaceName } from '../grid/place-name';
-import { coordinates } from '../stations/fact-texts';
+import { coordinates } from './place-texts';
 import { readPlace } from './typed-place';
 
 export interface PlaceFieldProps {

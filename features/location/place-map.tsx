@@ -1,16 +1,16 @@
 import { useMemo, useRef, useState } from 'react';
 import { View } from 'react-native';
 import type { LatLon } from '../../foundation/great-circle';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { maplibre } from '../../native/map-view';
 import type { MapOverlay } from '../../native/map-view/api';
 import { makeStyles, radius, useTheme } from '../../ui';
-import { useCountryView } from '../map/country-view';
-import type { MapFitView } from '../map/fit-view';
-import { collection, feature } from '../map/geojson';
-import { roomAt } from '../map/markers';
-import { SmallMap } from '../map/small-map';
-import { coordinates } from '../stations/fact-texts';
+import { useCountryView } from '../map-drawing/country-view';
+import type { MapFitView } from '../map-drawing/fit-view';
+import { collection, feature } from '../map-drawing/geojson';
+import { roomAt } from '../map-drawing/markers';
+import { SmallMap } from '../map-drawing/small-map';
+import { coordinates } from './place-texts';
 
 interface PlaceMapProps {
   readonly place: LatLon | null;

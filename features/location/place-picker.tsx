@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import type { LatLon } from '../../foundation/great-circle';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { makeStyles, onComputer, SmallButton, useTheme, useUnits } from '../../ui';
 import { findPlace } from './find-place';
 import { isGuess } from './guessed-fix';

@@ -4,7 +4,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import type { LatLon } from '../../foundation/great-circle';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { useSnapshot } from '../../seam/use-snapshot';
 import { makeStyles, Sheet, SmallButton, type SmallButtonProps, useTheme, WideButton } from '../../ui';
 import { withStationFixedAt } from '../beacon/beacon-profile';

@@ -1,17 +1,17 @@
 import type { IosLocationAccess, LocationFeature } from '../../engine/features/location';
-import { systemTiming } from '../../foundation/timing';
+import { systemTiming } from '../../foundation/time/timing';
 import { appFacts } from '../../native/app-facts';
 import { aprsLocation, platformLocation } from '../../native/location';
 import { pointer } from '../../native/pointer';
 import { Published } from '../../seam/service';
 import type { BeaconLocation } from '../beacon/beacon-gps';
 import { FixCache } from './fix-cache';
+import { type StationGps, stationGps } from './gps/station-gps';
 import { iosLocationAccess } from './ios-access';
 import { LentBrowsers } from './lent-browsers';
 import type { LocationService } from './location-service';
 import { Locator, type LocatorSources } from './locator';
 import { OwnPositionSource } from './own-position';
-import { type StationGps, stationGps } from './station-gps';
 
 interface StationLocationSources extends Omit<LocatorSources, 'platform' | 'receiver'> {
   /** Null on a computer, which asks the browsers of its windows. */

@@ -1,8 +1,8 @@
 import { type Callsign, isOfCall } from '../../core';
 import type { LatLon } from '../../foundation/great-circle';
 import type { Station } from '../../storage';
-import type { MapFitView } from './fit-view';
-import { type LngLat, quickDistanceMetres } from './map-geometry';
+import type { MapFitView } from '../map-drawing/fit-view';
+import { type LngLat, quickDistanceMetres } from '../map-drawing/map-geometry';
 import { lngLatOf } from './shown-stations';
 
 interface InitialView {

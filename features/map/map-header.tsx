@@ -1,9 +1,9 @@
 import { useEngineValue, useStationsValue } from '../../engine/use-engine';
-import { relativeAgePhrase } from '../../foundation/format-time';
-import { useT } from '../../foundation/i18n-provider';
+import { relativeAgePhrase } from '../../foundation/locale/format-time';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { TabHeader, useNow } from '../../ui';
+import type { OwnLocation } from '../location/use-own-location';
 import { HeaderTools } from '../packets/header-tools';
-import type { OwnLocation } from './use-own-location';
 
 const ABOVE_MAP = { paddingBottom: 12 };
 

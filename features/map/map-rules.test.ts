@@ -3,16 +3,16 @@ import { DEFAULT_VIEW_FILTER } from '../../engine/view-filter';
 import type { FeatureCollection } from '../../native/map-view/api';
 import { featureChanges } from '../../native/map-view/feature-changes';
 import type { AprsObject, Station, StoredPacket, TrackPoint } from '../../storage';
-import { controlColumns } from './control-columns';
+import { knownPlace } from '../location/use-own-location';
+import type { SettledView } from '../map-drawing/map-camera';
+import { buildTrailFeatures, followTrails, type StationTrails, TRAIL_REFRESH_MS } from '../map-drawing/trails';
+import { objectPackets } from '../stations/page/object-path';
+import { controlColumns } from './controls/control-columns';
 import { initialView } from './initial-view';
-import type { SettledView } from './map-camera';
 import { NOTHING_SELECTED, selectStation, setSheet, stepBack, takeTrack } from './map-selection';
-import { objectPackets } from './object-path';
-import { clampPanelOffset } from './panel-offset';
 import { carryOut, type MapParameters, mapOpenings } from './route-parameters';
+import { clampPanelOffset } from './sheets/panel-offset';
 import { shownOnMap } from './shown-stations';
-import { buildTrailFeatures, followTrails, type StationTrails, TRAIL_REFRESH_MS } from './trails';
-import { knownPlace } from './use-own-location';
 
 const NOW = Date.UTC(2026, 0, 1);
 

@@ -6,21 +6,24 @@ import type { StationsView } from '../../engine/app-engine';
 import { useEngineValue, useStationsWhile } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
-import { MINUTE_MS } from '../../foundation/durations';
 import type { LatLon } from '../../foundation/great-circle';
-import { timeOfDay } from '../../foundation/timing';
+import { MINUTE_MS } from '../../foundation/time/durations';
+import { timeOfDay } from '../../foundation/time/timing';
 import { useSnapshot } from '../../seam/use-snapshot';
 import type { Station } from '../../storage';
 import { makeStyles, useFullBleed, useNow, useScreenFocused, useSplitLayout } from '../../ui';
 import { ambiguityBox } from '../beacon/ambiguity';
 import { useIssTle } from '../iss/use-iss-tle';
-import { CONTROL_GAP, CONTROL_SIZE } from './control-columns';
-import { useCountryView } from './country-view';
-import { selfOnMap } from './digi-path';
+import { knownPlace, useOwnLocation } from '../location/use-own-location';
+import { useCountryView } from '../map-drawing/country-view';
+import type { SettledView } from '../map-drawing/map-camera';
+import { TRAIL_FALLBACK_WINDOW_MS } from '../map-drawing/trails';
+import { type MapArea, MapAreaContext } from './canvas/map-area';
+import { MapCanvas } from './canvas/map-canvas';
+import { CONTROL_GAP, CONTROL_SIZE } from './controls/control-columns';
+import { PeopleChip } from './controls/people-chip';
+import { PlaceUnknownBar } from './controls/place-unknown-bar';
 import { initialView, isBetterView } from './initial-view';
-import { type MapArea, MapAreaContext } from './map-area';
-import type { SettledView } from './map-camera';
-import { MapCanvas } from './map-canvas';
 import { MapHeader } from './map-header';
 import {
   type MapChange,
@@ -31,22 +34,19 @@ import {
   selectTapped,
   takeTrack,
 } from './map-selection';
-import { MapSheets } from './map-sheets';
-import { PANEL_INSET, PANEL_WIDTH } from './panel-offset';
-import { PeopleChip } from './people-chip';
-import { PlaceUnknownBar } from './place-unknown-bar';
+import { selfOnMap } from './overlays/digi-path';
+import { useCoverageFocus } from './overlays/use-coverage-focus';
+import { useDigiPaths } from './overlays/use-digi-paths';
+import { useRangeLines } from './overlays/use-range-lines';
+import { useStationTrails } from './overlays/use-station-trails';
+import { MapSheets } from './sheets/map-sheets';
+import { PANEL_INSET, PANEL_WIDTH } from './sheets/panel-offset';
+import { StationList } from './sheets/station-list';
 import { lngLatOf, shownOnMap } from './shown-stations';
-import { StationList } from './station-list';
-import { TRAIL_FALLBACK_WINDOW_MS } from './trails';
-import { useCoverageFocus } from './use-coverage-focus';
-import { useDigiPaths } from './use-digi-paths';
 import { useMapOpenings } from './use-map-openings';
 import { useMapLayers } from './use-map-settings';
 import { useOriginPositions } from './use-origin-positions';
-import { knownPlace, useOwnLocation } from './use-own-location';
 import { usePeopleFocus } from './use-people-focus';
-import { useRangeLines } from './use-range-lines';
-import { useStationTrails } from './use-station-trails';
 import { useWorldOnMap } from './use-world-on-map';
 
 const NO_OBJECTS: readonly never[] = [];

@@ -1,7 +1,7 @@
 import { type AprsObject, hasMoved, type Station, type TrackPoint, type WorldPoint } from '../../storage';
-import type { CameraRequest, FocusRequest } from './map-camera';
-import type { LngLat } from './map-geometry';
-import type { Tapped } from './map-target';
+import type { CameraRequest, FocusRequest } from '../map-drawing/map-camera';
+import type { LngLat } from '../map-drawing/map-geometry';
+import type { Tapped } from '../map-drawing/map-target';
 
 /** The one thing that the map's sheet is about. */
 export type MapSelection =

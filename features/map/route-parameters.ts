@@ -1,7 +1,7 @@
-import { timeOfDay } from '../../foundation/timing';
+import { timeOfDay } from '../../foundation/time/timing';
 import type { AprsObject, Station, WorldPoint } from '../../storage';
+import type { LngLat } from '../map-drawing/map-geometry';
 import { isWorldObject, worldSymbol } from '../world/world-names';
-import type { LngLat } from './map-geometry';
 import { focusOn, type MapChange, moveCamera, select, selectStation } from './map-selection';
 import { lngLatOf } from './shown-stations';
 

@@ -1,8 +1,8 @@
 import type { AppEngine, StationsView } from '../../engine/app-engine';
 import type { AprsObject, Station, TrackPoint } from '../../storage';
+import { type LngLat, quickDistanceMetres } from '../map-drawing/map-geometry';
 import { objectMatches, stationMatches } from '../packets/view-filter-matching';
-import type { OriginLink } from './map-content';
-import { type LngLat, quickDistanceMetres } from './map-geometry';
+import type { OriginLink } from './canvas/map-content';
 
 /** Where each station was last heard by way of the origin that the filter asks for; null while every way counts. */
 export type OriginPositions = ReadonlyMap<string, TrackPoint> | null;

@@ -3,8 +3,8 @@ import type { AppConfig } from '../../config/app-config';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { trackSettingChanged } from '../../foundation/reports/analytics';
+import type { MapLayers } from '../map-drawing/map-options';
 import { ABSENT_LAYERS } from './absent-layers';
-import type { MapLayers } from './map-options';
 
 interface MapLayerSettings {
   readonly layers: MapLayers;

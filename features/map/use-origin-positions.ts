@@ -2,11 +2,11 @@ import { useEffect, useRef, useState } from 'react';
 import type { AppEngine } from '../../engine/app-engine';
 import type { ViewFilter } from '../../engine/view-filter';
 import { detached } from '../../foundation/detached';
-import { MINUTE_MS } from '../../foundation/durations';
-import { timeOfDay } from '../../foundation/timing';
+import { MINUTE_MS } from '../../foundation/time/durations';
+import { timeOfDay } from '../../foundation/time/timing';
 import type { Station, TrackPoint } from '../../storage';
+import { TRAIL_REFRESH_MS } from '../map-drawing/trails';
 import type { OriginPositions } from './shown-stations';
-import { TRAIL_REFRESH_MS } from './trails';
 
 /** How far the look goes back while the filter has no limit: 7 days. */
 const OPEN_WINDOW_MS = 604_800_000;

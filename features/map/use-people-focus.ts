@@ -3,9 +3,9 @@ import { useEffect, useMemo, useRef } from 'react';
 import { useWindowDimensions } from 'react-native';
 import type { Station } from '../../storage';
 import { routeParam } from '../../ui';
+import { viewForPoints } from '../map-drawing/fit-view';
 import { clearOtaMapFocus, useOtaMapFocus } from '../ota/people/map-focus';
 import { mergeOtaPeople, type OtaPlacedPerson, placeOtaPeople } from '../ota/people/placed-people';
-import { viewForPoints } from './fit-view';
 import { type MapChange, moveCamera } from './map-selection';
 
 /** The people of an op, whom another screen opened the map on. They are all that it shows. */

@@ -1,12 +1,12 @@
 import { useMemo, useState } from 'react';
 import { isOfCall } from '../../core';
 import { useEngineValue } from '../../engine/use-engine';
-import { MINUTE_MS } from '../../foundation/durations';
-import { useFeatureFlag } from '../../foundation/feature-flags';
+import { useFeatureFlag } from '../../foundation/remote/feature-flags';
+import { MINUTE_MS } from '../../foundation/time/durations';
 import type { AprsObject, Station } from '../../storage';
+import type { SettledView } from '../map-drawing/map-camera';
+import type { MapLayers } from '../map-drawing/map-options';
 import { useWorldLayer, type WorldLayer } from '../world/use-world-layer';
-import type { SettledView } from './map-camera';
-import type { MapLayers } from './map-options';
 import type { MapSelection } from './map-selection';
 
 interface WorldOnMapOptions {

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
-import { weekdayDayMonth } from '../../foundation/format-time';
-import { type Translate, useT } from '../../foundation/i18n-provider';
+import { weekdayDayMonth } from '../../foundation/locale/format-time';
+import { type Translate, useT } from '../../foundation/locale/i18n-provider';
 import { fonts, makeStyles, radius, Touchable, useShared, useTheme } from '../../ui';
 import { sessionDayAt, trendShown } from './net-schedule';
 import type { NetSummary, TrendPoint } from './nets-directory';

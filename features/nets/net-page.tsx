@@ -2,10 +2,10 @@ import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useState } from 'react';
 import { KeyboardAvoidingView, RefreshControl, ScrollView, Text, View } from 'react-native';
 import { HAS_BACK_END } from '../../foundation/build-settings';
-import { MINUTE_MS } from '../../foundation/durations';
-import { minutesLeft } from '../../foundation/format-time';
-import { useT } from '../../foundation/i18n-provider';
+import { minutesLeft } from '../../foundation/locale/format-time';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { trackEvent } from '../../foundation/reports/analytics';
+import { MINUTE_MS } from '../../foundation/time/durations';
 import {
   appVersion,
   IconChevron,
@@ -19,21 +19,21 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
-import { ExternalLabel } from '../../ui/external-label';
+import { ExternalLabel } from '../../ui/help/external-label';
 import { CommandVisibilityToggle } from '../delivery/command-preview';
-import { countedNow, roomGroup } from './check-in';
-import { CheckInCard } from './check-in-card';
-import { CheckInResult } from './check-in-result';
-import { CheckedInBadge } from './checked-in-badge';
+import { countedNow, roomGroup } from './check-ins/check-in';
+import { CheckInCard } from './check-ins/check-in-card';
+import { CheckInResult } from './check-ins/check-in-result';
+import { CheckedInBadge } from './check-ins/checked-in-badge';
+import { type SentCheckIn, useCheckInForm, useCheckInProgress, useCheckLookUps } from './check-ins/use-check-in';
 import { NetNumbers, NetTrend } from './net-numbers';
-import { NetReminder } from './net-reminder';
 import { NetRosterCard } from './net-roster';
 import { netWhen, shownSession } from './net-schedule';
 import { netStateLine } from './net-when-line';
 import type { DirectoryNet } from './nets-directory';
 import { NetsHeader } from './nets-header';
 import { type NetsSitePlace, netsSiteUrl } from './nets-site';
-import { type SentCheckIn, useCheckInForm, useCheckInProgress, useCheckLookUps } from './use-check-in';
+import { NetReminder } from './reminders/net-reminder';
 import { type NetPageData, useNetPage } from './use-net-page';
 
 /** One net: its times, the way into it, and who is there. */

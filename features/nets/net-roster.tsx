@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { Callsign, makeStyles, PanelDivider, Touchable, useClock, useShared, useTheme } from '../../ui';
-import { ExternalLabel } from '../../ui/external-label';
+import { ExternalLabel } from '../../ui/help/external-label';
 import type { NetRoster } from './nets-directory';
 
 const LINES_SHOWN = 25;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { checkStanding, countedUntil } from './check-in';
+import { checkStanding, countedUntil } from './check-ins/check-in';
 import { countedLast, netWhen, shownSession, sortNets } from './net-schedule';
 import { type DirectoryNet, type NetCheck, readNetsDirectory } from './nets-directory';
 

@@ -1,4 +1,4 @@
-import { compareNames } from './group-names';
+import { compareNames } from '../../messaging/groups/group-names';
 import type { DirectoryNet, LastSession, TrendPoint } from './nets-directory';
 
 // A list of nets is up to minutes old, and longer without a connection. So what it says about now is worked out anew from

@@ -1,5 +1,5 @@
-import { clockTime, minutesLeft, weekdayDayMonth } from '../../foundation/format-time';
-import type { Translate } from '../../foundation/i18n-provider';
+import { clockTime, minutesLeft, weekdayDayMonth } from '../../foundation/locale/format-time';
+import type { Translate } from '../../foundation/locale/i18n-provider';
 import type { NetWhen } from './net-schedule';
 
 /** When a net closes or opens, in words. */

@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { FakeBackEnd } from '../../test/fake-back-end';
 import { FakeNets } from '../../test/fake-nets';
-import { keepNetDraft, lastCheckInWords, netDraft, rememberCheckInWords } from './kept-words';
+import { keepNetDraft, lastCheckInWords, netDraft, rememberCheckInWords } from './check-ins/kept-words';
 import { cachedNets, doorsLeftOutLine, fetchNetCheck, refreshNets } from './nets-client';
-import { refreshRoomHistory } from './room-client';
+import { refreshRoomHistory } from './room/room-client';
 
 const settings = vi.hoisted(() => ({ API_BASE_URL: '' }));
 vi.mock('../../foundation/build-settings', async (original) =>

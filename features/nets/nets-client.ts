@@ -1,7 +1,7 @@
-import { noteApp } from '../../foundation/app-log';
-import { askBackEnd, type InstallAuth } from '../../foundation/back-end';
 import { isRecord } from '../../foundation/json';
-import { loadState, saveState } from '../../foundation/state-file';
+import { noteApp } from '../../foundation/logs/app-log';
+import { askBackEnd, type InstallAuth } from '../../foundation/remote/back-end';
+import { loadState, saveState } from '../../foundation/state/state-file';
 import {
   type DirectoryNet,
   type NetsDirectory,

@@ -16,7 +16,7 @@ import {
   yes,
   yesOrNo,
 } from '../../foundation/shape';
-import { isRoomGroupName } from './group-names';
+import { isRoomGroupName } from '../../messaging/groups/group-names';
 import { linkSite } from './nets-site';
 import { shownText } from './shown-text';
 

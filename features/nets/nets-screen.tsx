@@ -2,8 +2,8 @@ import { type Href, useGlobalSearchParams, usePathname } from 'expo-router';
 import { type ReactNode, useState } from 'react';
 import { RefreshControl, ScrollView, Text, View } from 'react-native';
 import { HAS_BACK_END } from '../../foundation/build-settings';
-import { relativeAgePhrase } from '../../foundation/format-time';
-import { useT } from '../../foundation/i18n-provider';
+import { relativeAgePhrase } from '../../foundation/locale/format-time';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { trackEvent } from '../../foundation/reports/analytics';
 import {
   appVersion,
@@ -26,8 +26,8 @@ import {
   useSplitLayout,
   useTheme,
 } from '../../ui';
-import { ExternalLabel } from '../../ui/external-label';
-import { CheckedInBadge } from './checked-in-badge';
+import { ExternalLabel } from '../../ui/help/external-label';
+import { CheckedInBadge } from './check-ins/checked-in-badge';
 import { countedLast, lastMet, type ScheduledNet, sortNets } from './net-schedule';
 import { netWhenLine } from './net-when-line';
 import type { NetsFailure } from './nets-client';

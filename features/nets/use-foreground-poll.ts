@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { uptime } from '../../foundation/uptime';
+import { uptime } from '../../foundation/time/uptime';
 import { appFront } from '../../native/app-front';
 
 const POLL_TICK_MS = 15_000;

@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { timeOfDay } from '../../foundation/timing';
+import { timeOfDay } from '../../foundation/time/timing';
 import { useScreenFocused } from '../../ui';
-import { countedNow } from './check-in';
+import { countedNow } from './check-ins/check-in';
 import { canCheckIn, shownSession } from './net-schedule';
 import {
   cachedNets,

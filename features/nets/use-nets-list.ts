@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
-import type { InstallAuth } from '../../foundation/back-end';
 import { detached } from '../../foundation/detached';
-import { timeOfDay } from '../../foundation/timing';
-import { uptime } from '../../foundation/uptime';
-import { countedUntil } from './check-in';
+import type { InstallAuth } from '../../foundation/remote/back-end';
+import { timeOfDay } from '../../foundation/time/timing';
+import { uptime } from '../../foundation/time/uptime';
+import { countedUntil } from './check-ins/check-in';
 import { canCheckIn } from './net-schedule';
 import { cachedNets, fetchNetCheck, type NetsFailure, refreshNets } from './nets-client';
 import type { DirectoryNet, NetsDirectory } from './nets-directory';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Text } from 'react-native';
 import { backgroundLink } from '../../engine/background/background-link';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { makeStyles, useTheme } from '../../ui';
 import { StepBody, StepFrame, StepTitle } from './step-kit';
 

@@ -1,5 +1,5 @@
 import { looksLikeCallsign } from '../../core';
-import type { Translate } from '../../foundation/i18n-provider';
+import type { Translate } from '../../foundation/locale/i18n-provider';
 import { confirmDialog } from '../../ui';
 
 /** Whether a callsign may be used. One that can go on the air but doesn't look like an amateur's has to be confirmed. */

@@ -1,8 +1,8 @@
 import type { AppEngine } from '../../engine/app-engine';
-import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
+import { noteApp } from '../../foundation/logs/app-log';
 import { setAnalyticsConsent } from '../../foundation/reports/analytics';
-import { timeOfDay } from '../../foundation/timing';
+import { timeOfDay } from '../../foundation/time/timing';
 import { finishPatch, type OnboardingAnswers, usageConsent } from './answers';
 import type { OnboardingReport } from './report';
 

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { Text, TextInput, View } from 'react-native';
 import { looksLikeCallsign, stationCallsignProblem, stationCallsignProblemKey } from '../../core';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import {
   fonts,
   makeStyles,

@@ -1,5 +1,5 @@
 import { View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import type { OnboardingAnswers } from './answers';
 import { SwitchRow } from './choices';
 import { StepBody, StepCount, StepFrame, StepTitle } from './step-kit';

@@ -3,7 +3,7 @@ import { type KeyboardEvent, useState } from 'react';
 import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { backgroundLink } from '../../engine/background/background-link';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import type { OnboardingStep } from '../../foundation/reports/analytics';
 import { fonts, makeStyles, space } from '../../ui';
 import { asksForNearbyDevices } from './answers';

@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import { isDesktop } from '../../foundation/desktop';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { analyticsDefaultsToOn } from '../../foundation/reports/analytics';
 import { appFacts } from '../../native/app-facts';
 import { makeStyles, useTheme } from '../../ui';

@@ -1,4 +1,4 @@
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { PlacePicker, type PlacePickerProps } from '../location/place-picker';
 import { StepBody, StepCount, StepFrame, StepTitle } from './step-kit';
 

@@ -2,7 +2,7 @@ import { Text, View } from 'react-native';
 import handheld from '../../assets/images/onboarding/radio-handheld.jpg';
 import none from '../../assets/images/onboarding/radio-none.jpg';
 import tnc from '../../assets/images/onboarding/radio-tnc.jpg';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import { PackedPicture } from '../../native/packed-picture';
 import { makeStyles, onComputer, radius, Touchable, useTheme } from '../../ui';

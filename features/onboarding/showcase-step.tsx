@@ -1,7 +1,7 @@
 import { type ComponentType, useRef, useState } from 'react';
 import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
 import type { NavKey } from '../../config/nav-order';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import { cardSnap } from '../../native/card-snap';
 import { makeStyles, radius, space, Touchable, useMotion, useTheme } from '../../ui';

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext } from 'react';
 import { type LayoutChangeEvent, type StyleProp, Text, View, type ViewStyle } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import type { OnboardingStep } from '../../foundation/reports/analytics';
 import { appFacts } from '../../native/app-facts';
 import { fonts, IconBack, makeStyles, radius, space, Touchable, useAnnounce, useTheme } from '../../ui';

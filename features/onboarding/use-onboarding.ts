@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { isStationCallsign } from '../../core';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import type { OnboardingStep } from '../../foundation/reports/analytics';
 import { appFacts } from '../../native/app-facts';
 import { keepBackInside } from '../../native/way-back';

@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import splashIcon from '../../assets/images/splash-icon.png';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { LoopingView } from '../../native/looping-view';
 import type { Track } from '../../native/looping-view/api';
 import { PackedPicture } from '../../native/packed-picture';

@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { IconSettings, Touchable, useTheme } from '../../ui';
 import { CommandVisibilityToggle } from '../delivery/command-preview';
 import { PageHead, type PageHeadProps } from '../radio/page-head';

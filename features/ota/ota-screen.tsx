@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { formatCallsign } from '../../core';
 import { useEngineValue } from '../../engine/use-engine';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import {
   goBack,
   NothingSelected,
@@ -15,9 +15,9 @@ import {
   useSplitLayout,
   useTheme,
 } from '../../ui';
-import { useThreadsInSight } from '../messages/conversation/active-thread';
 import type { ServiceManifest } from '../services/manifest';
 import { ServiceAlerts } from '../services/service-alerts';
+import { useThreadsInSight } from '../threads/active-thread';
 import { OTA_SERVICE, useOtaManifest } from './bot/use-ota-bot';
 import { type HomeSegment, HomeView } from './home-view';
 import { HostSetupView } from './hosting/host-setup-view';

@@ -3,7 +3,7 @@ import { ScrollView, TextInput } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { HAS_BACK_END } from '../../foundation/build-settings';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { trackSettingChanged } from '../../foundation/reports/analytics';
 import {
   ChoiceRow,

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
 import { useEngineValue, useStationsWhile } from '../../engine/use-engine';
-import { timeOfDay } from '../../foundation/timing';
+import { timeOfDay } from '../../foundation/time/timing';
 import type { Station } from '../../storage';
 import { useNow } from '../../ui';
 import type { ServiceManifest } from '../services/manifest';

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { ScrollView } from 'react-native';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { SettingsPage, useShared } from '../../ui';
+import type { PacketConnectOptions } from '../packet-sessions/packet-session';
 import { ConnectSection } from './connect-section';
 import { KeptSection, RecentSection, SessionsSection } from './earlier-sections';
-import type { PacketConnectOptions } from './packet-session';
 import { CallingStations } from './ringing-call';
 import { TerminalSettings } from './terminal-settings';
 import { type DialProblem, useConnectedRadios, useDial } from './use-packet-terminal';

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { Text, TextInput, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { ChipChoice, capitals, FieldHeading, ProblemText, SmallButton, Touchable, useShared, useTheme } from '../../ui';
-import type { PacketConnectOptions } from './packet-session';
+import type { PacketConnectOptions } from '../packet-sessions/packet-session';
 import { type DialProblem, useChannelName } from './use-packet-terminal';
 
 interface ConnectSectionProps {

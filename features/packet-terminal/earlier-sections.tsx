@@ -1,10 +1,10 @@
 import { useMemo } from 'react';
 import { Text } from 'react-native';
 import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { makeStyles, NavRow, SectionHeading, SettingsGroup, useClock } from '../../ui';
+import { packetStatus } from '../packet-sessions/session-status';
 import { type RecentStation, recentStations } from './recent-stations';
-import { packetStatus } from './session-status';
 import { openPacketChat, useChannelName } from './use-packet-terminal';
 
 /** The sessions of this run, also those that have ended. */

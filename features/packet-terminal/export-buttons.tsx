@@ -2,10 +2,10 @@ import { type ReactNode, useState } from 'react';
 import { View } from 'react-native';
 import { detached } from '../../foundation/detached';
 import { TEXT_KIND } from '../../foundation/file-kinds';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { canShareFile, clipboardAvailable, ProblemText, SmallButton, shareTextFile, useCopied } from '../../ui';
-import type { PacketTranscript } from './packet-session';
-import { transcriptFileName, transcriptText } from './transcript-text';
+import type { PacketTranscript } from '../packet-sessions/packet-session';
+import { transcriptFileName, transcriptText } from '../packet-sessions/transcript-text';
 
 const COPIED_MS = 1500;
 

@@ -1,10 +1,10 @@
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { confirmDialog, makeStyles, SettingsPage, SmallButton, useClock, useShared } from '../../ui';
+import type { PacketTranscript } from '../packet-sessions/packet-session';
 import { ExportButtons } from './export-buttons';
-import type { PacketTranscript } from './packet-session';
 import { Transcript } from './transcript-view';
 
 interface KeptViewProps {

@@ -1,6 +1,6 @@
-import { MINUTE_MS } from '../../foundation/durations';
-import { isSameLocalDay } from '../../foundation/format-time';
-import type { PacketLine } from './packet-session';
+import { isSameLocalDay } from '../../foundation/locale/format-time';
+import { MINUTE_MS } from '../../foundation/time/durations';
+import type { PacketLine } from '../packet-sessions/packet-session';
 
 type Timed = Pick<PacketLine, 'at'>;
 

@@ -2,19 +2,19 @@ import { act, fireEvent, screen } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { PacketTerminalApi } from '../../engine/app-engine';
 import { EngineContext } from '../../engine/use-engine';
-import { defaultChannel } from '../../links/channel';
+import { defaultChannel } from '../../links/channels/channel';
 import { renderScreen } from '../../test/render-screen';
 import { leaveScreen, visits } from '../../test/screen-router';
 import { stillEngine } from '../../test/still-engine';
 import { press, typeInto } from '../../test/use-screen';
-import { PacketCallPrompt } from './packet-call-prompt';
 import type {
   PacketCall,
   PacketConnectOptions,
   PacketConnectResult,
   PacketSession,
   PacketTranscript,
-} from './packet-session';
+} from '../packet-sessions/packet-session';
+import { PacketCallPrompt } from './packet-call-prompt';
 import { PacketTerminalScreen } from './packet-terminal-screen';
 import { recentStations } from './recent-stations';
 

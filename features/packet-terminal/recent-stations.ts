@@ -1,5 +1,5 @@
 import type { Thread } from '../../storage';
-import type { PacketSession, PacketTranscript } from './packet-session';
+import type { PacketSession, PacketTranscript } from '../packet-sessions/packet-session';
 
 /** A station that was spoken to, with the way that led there. */
 export interface RecentStation {

@@ -1,9 +1,9 @@
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { makeStyles, Touchable, useShared, useTheme } from '../../ui';
-import type { PacketCall } from './packet-session';
+import type { PacketCall } from '../packet-sessions/packet-session';
 import { openPacketThread, useChannelName } from './use-packet-terminal';
 
 /** Every call that rings, also those whose sheet was closed. */

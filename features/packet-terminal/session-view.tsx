@@ -2,15 +2,15 @@ import { useRef, useState } from 'react';
 import { KeyboardAvoidingView, Text, TextInput, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
-import { timeOfDay } from '../../foundation/timing';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { timeOfDay } from '../../foundation/time/timing';
 import type { FollowingScrollHandle } from '../../native/following-scroll/api';
 import { makeStyles, mouseFirst, SettingsPage, SmallButton, useAnnounce, useShared } from '../../ui';
+import type { PacketSession } from '../packet-sessions/packet-session';
+import { packetSessionLive, packetStatus } from '../packet-sessions/session-status';
+import { transcriptOf } from '../packet-sessions/transcripts';
 import { ExportButtons } from './export-buttons';
-import type { PacketSession } from './packet-session';
-import { packetSessionLive, packetStatus } from './session-status';
 import { Transcript } from './transcript-view';
-import { transcriptOf } from './transcripts';
 import { useChannelName, useConnectedRadios, useDial } from './use-packet-terminal';
 
 interface SessionViewProps {

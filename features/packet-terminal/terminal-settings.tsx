@@ -1,6 +1,6 @@
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { trackSettingChanged } from '../../foundation/reports/analytics';
 import { SectionHeading, SettingsGroup, ToggleRow } from '../../ui';
 import { onOrOff } from '../settings/save-setting';

@@ -1,15 +1,15 @@
 import { memo, useRef } from 'react';
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
-import { dayDividerLabel } from '../../foundation/format-time';
-import { useT } from '../../foundation/i18n-provider';
+import { dayDividerLabel } from '../../foundation/locale/format-time';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { FollowingScroll } from '../../native/following-scroll';
 import type { FollowingScrollHandle } from '../../native/following-scroll/api';
 import { fonts, makeStyles, useClock, useShared } from '../../ui';
 import { Divider, useCompletedLater } from '../messages/conversation/message-list';
+import type { PacketLine } from '../packet-sessions/packet-session';
+import { noteText } from '../packet-sessions/transcript-text';
 import { showsTime, startsDay } from './line-times';
-import type { PacketLine } from './packet-session';
-import { noteText } from './transcript-text';
 
 /** More than any window shows. */
 const LINES_AT_ONCE = 100;

@@ -3,7 +3,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { threadRowRoute } from '../../messaging/thread-routes';
 import { packetThreadId } from '../../storage';
 import { pushRow } from '../../ui';
-import type { PacketConnectOptions, PacketConnectResult } from './packet-session';
+import type { PacketConnectOptions, PacketConnectResult } from '../packet-sessions/packet-session';
 
 export type DialProblem = Extract<PacketConnectResult, { readonly problem: string }>['problem'];
 

@@ -12,8 +12,8 @@ import {
   withChannels,
 } from '../../engine/view-filter';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
-import { type Channel, channelById, channelTypeLabel } from '../../links/channel';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { type Channel, channelById, channelTypeLabel } from '../../links/channels/channel';
 import { fonts, hapticSelect, IconFilter, makeStyles, radius, Sheet, Touchable, useShared, useTheme } from '../../ui';
 import { ABSENT_PLACES } from '../../ui/navigation/absent-places';
 import { AGE_PRESETS, summarizeViewFilter } from './view-filter-texts';

@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
-import { dateShort, isSameLocalDay, minutesLeft } from '../../foundation/format-time';
-import { useT } from '../../foundation/i18n-provider';
+import { dateShort, isSameLocalDay, minutesLeft } from '../../foundation/locale/format-time';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { gapReasonLabel } from '../../links/receive-health';
 import { look } from '../../native/look';
 import type { ReceptionGap } from '../../storage';

@@ -1,4 +1,4 @@
-import { t } from '../../foundation/language';
+import { t } from '../../foundation/locale/language';
 import type { PacketCopy, StoredPacket } from '../../storage';
 
 /** How often a packet was heard; 0 while nothing repeated it. Of its own packets the station hears only the echoes. */

@@ -3,8 +3,8 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useEngineValue, useLinkStatusValue, usePackets } from '../../engine/use-engine';
 import { asError } from '../../foundation/as-error';
-import { useT } from '../../foundation/i18n-provider';
-import { timeOfDay } from '../../foundation/timing';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { timeOfDay } from '../../foundation/time/timing';
 import { type ReceiveHealth, receiveHealth } from '../../links/receive-health';
 import { type StoredPacket, serializePacketLog } from '../../storage';
 import {
@@ -18,10 +18,10 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
-import { captureFileName } from './capture-file-name';
 import { HeaderTools } from './header-tools';
 import type { QuickFilter } from './listed-packets';
-import { writeCaptureToFolder } from './packet-capture';
+import { captureFileName } from './log/capture-file-name';
+import { writeCaptureToFolder } from './log/packet-capture';
 
 const NOT_LIVE = {
   stale: 'packets.stale',

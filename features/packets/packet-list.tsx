@@ -3,10 +3,10 @@ import { useCallback, useDeferredValue, useEffect, useLayoutEffect, useMemo, use
 import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue, useStationsValue } from '../../engine/use-engine';
-import { dateShort, upperCase } from '../../foundation/format-time';
-import { useT } from '../../foundation/i18n-provider';
-import { uptime } from '../../foundation/uptime';
-import { hasRadioChannel } from '../../links/channel';
+import { dateShort, upperCase } from '../../foundation/locale/format-time';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { uptime } from '../../foundation/time/uptime';
+import { hasRadioChannel } from '../../links/channels/channel';
 import type { StoredPacket } from '../../storage';
 import {
   EngineGate,

@@ -1,9 +1,9 @@
 import type { Href } from 'expo-router';
 import { Text, View } from 'react-native';
 import { decodeWireText, viaIss } from '../../core';
-import { type Translate, useT } from '../../foundation/i18n-provider';
-import type { Channel } from '../../links/channel';
-import { channelTagFor, channelTagsFor } from '../../links/channel-path';
+import { type Translate, useT } from '../../foundation/locale/i18n-provider';
+import type { Channel } from '../../links/channels/channel';
+import { channelTagFor, channelTagsFor } from '../../links/channels/channel-path';
 import { baseCallsign } from '../../messaging/thread-routes';
 import { type HandledMark, type PacketCopy, packetProvenance, type StoredPacket } from '../../storage';
 import {

@@ -1,7 +1,7 @@
 import type { QueryOperations } from '../../engine/app-engine';
-import { MINUTE_MS } from '../../foundation/durations';
 import { captureCrash } from '../../foundation/reports/crash-reports';
-import { timeOfDay } from '../../foundation/timing';
+import { MINUTE_MS } from '../../foundation/time/durations';
+import { timeOfDay } from '../../foundation/time/timing';
 import { Published } from '../../seam/service';
 import type { PacketCopy, ReceptionGap, StoredPacket } from '../../storage';
 import { mergeWindow, REFRESH_OVERLAP_MS } from './merge-window';

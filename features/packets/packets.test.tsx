@@ -11,8 +11,8 @@ import { leaveScreen, place, visits } from '../../test/screen-router';
 import { stillEngine } from '../../test/still-engine';
 import { pass } from '../../test/use-screen';
 import { setAnimations } from '../../ui/motion';
+import { PacketInspectorScreen } from '../packet-inspector/packet-inspector-screen';
 import { FilterBar } from './filter-bar';
-import { PacketInspectorScreen } from './packet-inspector-screen';
 import { PacketLogStacked } from './packets-screen';
 
 // Without a layout the real list finds room for no row.

@@ -2,7 +2,7 @@ import { type Href, useRouter } from 'expo-router';
 import { Children, isValidElement, type ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { hopIsStation, type PathHop, pathHops } from '../../core';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import {
   fonts,
   IconArrowRight,

@@ -1,7 +1,7 @@
 import { useMemo, useRef } from 'react';
 import { useEngineValue, usePackets, useStationsValue } from '../../engine/use-engine';
 import { isNoopViewFilter, type ViewFilter } from '../../engine/view-filter';
-import { timeOfDay } from '../../foundation/timing';
+import { timeOfDay } from '../../foundation/time/timing';
 import type { Station, StoredPacket } from '../../storage';
 import { type ListItem, listItems, type QuickFilter, quickFilterTest, searchTest, silentGaps } from './listed-packets';
 import type { WindowContent } from './packet-window';

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { formatCallsign, isOfCall, type Packet, parseLine } from '../../core';
 import { useEngine, useEngineValue, usePackets, useStationsValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { timeOfDay } from '../../foundation/timing';
+import { timeOfDay } from '../../foundation/time/timing';
 import type { PacketCopy, StoredPacket } from '../../storage';
 
 /** A packet of the log: undefined while it is looked up, null when it is no longer there. */

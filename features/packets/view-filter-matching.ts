@@ -1,6 +1,6 @@
 import { viaIss } from '../../core';
 import type { StationKind, ViewFilter } from '../../engine/view-filter';
-import { MINUTE_MS } from '../../foundation/durations';
+import { MINUTE_MS } from '../../foundation/time/durations';
 import type { AprsObject, Station, StoredPacket } from '../../storage';
 
 /** Symbols of things that move, on the primary table. */

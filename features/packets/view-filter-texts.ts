@@ -1,5 +1,5 @@
 import type { ViewFilter } from '../../engine/view-filter';
-import type { Translate } from '../../foundation/i18n-provider';
+import type { Translate } from '../../foundation/locale/i18n-provider';
 
 /** Null minutes stand for no limit. */
 export const AGE_PRESETS: readonly { readonly label: string | null; readonly minutes: number | null }[] = [

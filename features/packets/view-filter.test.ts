@@ -6,8 +6,8 @@ import {
   type ViewFilter,
   withChannels,
 } from '../../engine/view-filter';
-import type { Translate } from '../../foundation/i18n-provider';
-import { t } from '../../foundation/language';
+import type { Translate } from '../../foundation/locale/i18n-provider';
+import { t } from '../../foundation/locale/language';
 import type { AprsObject, Station, StoredPacket } from '../../storage';
 import { classifyStation, objectMatches, packetMatches, stationMatches } from './view-filter-matching';
 import { summarizeViewFilter } from './view-filter-texts';

@@ -1,5 +1,5 @@
-import type { t as translate } from '../../foundation/language';
-import type { ChannelLink } from './channel-transfer';
+import type { t as translate } from '../../foundation/locale/language';
+import type { ChannelLink } from './transfers/channel-transfer';
 
 /** The app's language where the station speaks, or a screen's own. */
 export type Translator = typeof translate;

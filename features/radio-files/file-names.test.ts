@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { isShrinkablePhoto, isViewablePicture, isViewableText, radioFileName, shrunkName } from './file-names';
-import { startingSize, worthOffering } from './photo-sizes';
+import { startingSize, worthOffering } from './sending/photo-sizes';
 
 test.each([
   ['a/b:c', 'text/plain', 'a-b-c.txt'],

@@ -1,11 +1,11 @@
 import type { Href } from 'expo-router';
 import { formatBytes } from '../../foundation/file-kinds';
-import { dateShort } from '../../foundation/format-time';
+import { dateShort } from '../../foundation/locale/format-time';
 import type { Translator } from './airtime';
 import { isViewablePicture, isViewableText } from './file-names';
 import type { StoredFile } from './file-sharing';
-import { sentBytesKey } from './file-storage';
-import type { ReceivedRadioFile, SentRadioFile } from './radio-files-state';
+import { sentBytesKey } from './transfers/file-storage';
+import type { ReceivedRadioFile, SentRadioFile } from './transfers/radio-files-state';
 
 /** What the station remembers of a file that came or went by radio. */
 export type RadioFileRecord = ReceivedRadioFile | SentRadioFile;

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { OutsideFiles, PickedFolder } from '../../native/outside-files/api';
 import { openRadioFileOutside, pickRadioFile, saveRadioFileToFolder, shareRadioFile } from './file-sharing';
-import { radioFileUri, saveRadioFileBytes } from './file-storage';
+import { radioFileUri, saveRadioFileBytes } from './transfers/file-storage';
 
 /** A device that notes what leaves the app, and with it the names. */
 const device = vi.hoisted(() => ({

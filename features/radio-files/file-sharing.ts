@@ -1,12 +1,12 @@
 import { plainFileName } from '../../foundation/plain-file-name';
-import { isAvailable } from '../../links/audio-modem';
 import { canSaveToDownloads, savePictureToPhotos, saveToDownloads } from '../../links/phone-files';
 import { saveRefusal } from '../../links/save-refusal';
+import { isAvailable } from '../../links/sound/audio-modem';
 import { keptFiles } from '../../native/kept-files';
 import { outsideFiles } from '../../native/outside-files';
 import type { WrittenFile } from '../../native/outside-files/api';
 import { radioFileName, UNSAFE_IN_NAME } from './file-names';
-import type { RadioFilesService } from './radio-files-service';
+import type { RadioFilesService } from './transfers/radio-files-service';
 
 // How stored files leave the app, and others come in to be sent. All of it happens where the operator sits.
 

@@ -7,7 +7,7 @@ import { place } from '../../test/screen-router';
 import { pass, press } from '../../test/use-screen';
 import { setAnimations } from '../../ui/motion';
 import { FileViewScreen } from './file-view-screen';
-import type { ShownRadioFiles } from './radio-files-service';
+import type { ShownRadioFiles } from './transfers/radio-files-service';
 
 /** What lies at every address; null when it has gone. */
 const stored = vi.hoisted(() => ({ bytes: null as Uint8Array | null }));

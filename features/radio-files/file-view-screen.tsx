@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { outsideFiles } from '../../native/outside-files';
 import {
   makeStyles,
@@ -18,7 +18,7 @@ import {
   useTheme,
   ZoomableImage,
 } from '../../ui';
-import { usePictureSize } from '../messages/conversation/picture-size';
+import { usePictureSize } from '../threads/picture-size';
 import { isViewablePicture, isViewableText } from './file-names';
 import { fileLine, storedFile } from './file-record';
 import { CAN_SAVE_TO_PHOTOS, canDownloadRadioFile, fetchRadioFile, type StoredFile } from './file-sharing';

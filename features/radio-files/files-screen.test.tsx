@@ -1,15 +1,15 @@
 import { act, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { defaultChannel } from '../../links/channel';
+import { defaultChannel } from '../../links/channels/channel';
 import { Published } from '../../seam/service';
 import { showConfigured } from '../../test/configured-station';
 import { incomingFile, outgoingFile, receivedFile, sentFile } from '../../test/radio-files';
 import { place, visits } from '../../test/screen-router';
 import { press, typeInto } from '../../test/use-screen';
-import type { SendResult } from './channel-transfer';
 import { FilesScreen } from './files-screen';
-import { MAX_FILE_BODY } from './pacsat-timing';
-import type { FileToSend, RadioFilesService, ShownRadioFiles } from './radio-files-service';
+import { MAX_FILE_BODY } from './pacsat/pacsat-timing';
+import type { SendResult } from './transfers/channel-transfer';
+import type { FileToSend, RadioFilesService, ShownRadioFiles } from './transfers/radio-files-service';
 
 /** The file that the operator picks. Its smaller copies take a byte for each pixel of their longer side. */
 const picked = vi.hoisted(() => ({ name: 'hill.png', mimeType: 'image/png', size: 5000, longestSide: 1000 }));

@@ -1,7 +1,7 @@
 import { useLocalSearchParams } from 'expo-router';
 import { useRef } from 'react';
 import { ScrollView, Text, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import {
   LearnMore,
   routeParam,
@@ -14,10 +14,10 @@ import {
   useTheme,
 } from '../../ui';
 import { OfferCard, useSetAlwaysAccept } from './offer-card';
-import { SendSection } from './send-section';
+import { SendSection } from './sending/send-section';
+import { useFileSending } from './sending/use-file-sending';
 import { ReceivedFiles, SentFiles } from './stored-files';
 import { TransferRow } from './transfer-row';
-import { useFileSending } from './use-file-sending';
 import { type RadioFilesView, useRadioFiles } from './use-radio-files';
 
 /** Sends files to other stations by radio, and takes theirs. */

@@ -1,10 +1,10 @@
 import { Text, View } from 'react-native';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { formatBytes, SmallButton, useNow, useTheme, WideButton } from '../../ui';
 import { aboutAirTime } from './airtime';
-import { ASSUMED_LINK } from './channel-transfer';
-import { type IncomingRadioTransfer, offerLapsed } from './radio-transfer';
+import { type IncomingRadioTransfer, offerLapsed } from './pacsat/radio-transfer';
+import { ASSUMED_LINK } from './transfers/channel-transfer';
 import type { RadioFilesControls } from './use-radio-files';
 
 export interface OfferProps {

@@ -1,8 +1,8 @@
 import { Text, View } from 'react-native';
 import { useStation } from '../../engine/use-station';
-import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { noteApp } from '../../foundation/logs/app-log';
 import { TapSwitch, useClock, useShared, useTheme } from '../../ui';
 import { ExpiredOffer, OfferButtons, type OfferProps, OfferWords, useLapsed } from './offer-answer';
 

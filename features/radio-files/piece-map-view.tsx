@@ -1,8 +1,8 @@
 import { Text, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import { makeStyles, useTheme } from '../../ui';
-import type { PieceCell } from './piece-map';
+import type { PieceCell } from './pacsat/piece-map';
 
 interface PieceMapProps {
   readonly cells: readonly PieceCell[];

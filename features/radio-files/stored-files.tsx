@@ -2,9 +2,9 @@ import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useStation } from '../../engine/use-station';
-import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { noteApp } from '../../foundation/logs/app-log';
 import {
   confirmDialog,
   makeStyles,
@@ -20,8 +20,8 @@ import {
 import { fileLine, filePage, isSent, type RadioFileRecord, storedFile } from './file-record';
 import { openRadioFileOutside } from './file-sharing';
 import { handOffProblem } from './hand-off-problem';
-import type { ReceivedRadioFile, SentRadioFile } from './radio-files-state';
 import { sentRecordLine } from './transfer-texts';
+import type { ReceivedRadioFile, SentRadioFile } from './transfers/radio-files-state';
 
 const LIST_ROWS_SHOWN = 3;
 

@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { type Translate, useT } from '../../foundation/i18n-provider';
-import { channelNameFor } from '../../links/channel-path';
+import { type Translate, useT } from '../../foundation/locale/i18n-provider';
+import { channelNameFor } from '../../links/channels/channel-path';
 import {
   confirmDialog,
   formatBytes,
@@ -18,11 +18,11 @@ import {
 } from '../../ui';
 import { aboutDuration, fileBytesPerSecond, linkLine } from './airtime';
 import { BoxedNote } from './boxed-note';
-import type { ChannelTransfer } from './channel-transfer';
-import type { PieceCell } from './piece-map';
+import type { PieceCell } from './pacsat/piece-map';
+import type { RadioTransfer } from './pacsat/radio-transfer';
 import { PieceMap } from './piece-map-view';
-import type { RadioTransfer } from './radio-transfer';
 import { isPausedForTraffic, nextStepKey, stateHint, stateLine } from './transfer-texts';
+import type { ChannelTransfer } from './transfers/channel-transfer';
 import type { RadioFilesControls } from './use-radio-files';
 
 /** While the pieces of a burst are on the air, one after another turns into a sent one. */

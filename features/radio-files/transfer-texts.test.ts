@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { t } from '../../foundation/language';
+import { t } from '../../foundation/locale/language';
 import { incomingFile, outgoingFile } from '../../test/radio-files';
 import { aboutAirTime, airTime, duration } from './airtime';
-import type { ChannelTransfer, SendOutcome } from './channel-transfer';
-import { offersToDismiss } from './offer-sweep';
-import type { IncomingRadioTransfer, OutgoingRadioTransfer } from './radio-transfer';
+import type { IncomingRadioTransfer, OutgoingRadioTransfer } from './pacsat/radio-transfer';
 import { nextStepKey, sendOutcomeNotice, sentRecordLine, stateHint, stateLine } from './transfer-texts';
+import type { ChannelTransfer, SendOutcome } from './transfers/channel-transfer';
+import { offersToDismiss } from './transfers/offer-sweep';
 
 const PART_SENT = { name: 'a.txt', state: 'no-answer', totalBytes: 3072, confirmedBytes: 1536 } as const;
 

@@ -2,9 +2,14 @@ import { formatCallsign } from '../../core';
 import { formatBytes } from '../../foundation/file-kinds';
 import type { MessageKey } from '../../i18n/catalog';
 import type { Translator } from './airtime';
-import type { ChannelTransfer, SendOutcome } from './channel-transfer';
-import type { SentRadioFile } from './radio-files-state';
-import type { IncomingRadioTransfer, OutgoingRadioTransfer, RadioTransfer, TransferTarget } from './radio-transfer';
+import type {
+  IncomingRadioTransfer,
+  OutgoingRadioTransfer,
+  RadioTransfer,
+  TransferTarget,
+} from './pacsat/radio-transfer';
+import type { ChannelTransfer, SendOutcome } from './transfers/channel-transfer';
+import type { SentRadioFile } from './transfers/radio-files-state';
 
 /** How a transfer stands, in one line. */
 export function stateLine(t: Translator, row: ChannelTransfer): string {

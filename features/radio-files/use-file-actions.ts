@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { useStation } from '../../engine/use-station';
-import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
-import { timeOfDay } from '../../foundation/timing';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { noteApp } from '../../foundation/logs/app-log';
+import { timeOfDay } from '../../foundation/time/timing';
 import { hapticSuccess, hapticWarning } from '../../ui';
 import {
   canDownloadRadioFile,

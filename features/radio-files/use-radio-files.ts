@@ -7,8 +7,8 @@ import {
   type ChannelTransfer,
   type FileChannel,
   type SendResult,
-} from './channel-transfer';
-import type { FileToSend, RadioFilesService, SavedRadioFiles, ShownRadioFiles } from './radio-files-service';
+} from './transfers/channel-transfer';
+import type { FileToSend, RadioFilesService, SavedRadioFiles, ShownRadioFiles } from './transfers/radio-files-service';
 
 /** Files by radio as screens see them. */
 export interface RadioFilesView {

@@ -2,7 +2,7 @@ import { type Href, router } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { Animated, StyleSheet, Text, View } from 'react-native';
 import { useLinkStatus, useStationLost } from '../../engine/use-engine';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import {
   fonts,
   type Icon,

@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import { desktopOs, desktopOsName } from '../../foundation/desktop';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { look } from '../../native/look';
 import { IconRadio, makeStyles, radius, SmallButton, type SmallButtonProps, useShared, useTheme } from '../../ui';
 

@@ -1,14 +1,14 @@
 import { act, cleanup, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import type { BenshiRadioReading } from '../../links/benshi-radio';
-import { type Channel, defaultChannel } from '../../links/channel';
+import { type Channel, defaultChannel } from '../../links/channels/channel';
+import type { BenshiRadioReading } from '../../links/radios/benshi-radio';
 import type { UsbSerialDevice } from '../../native/link-modules/api';
 import { Published } from '../../seam/service';
 import { type ConfiguredStation, showConfigured } from '../../test/configured-station';
 import { place } from '../../test/screen-router';
 import { stillDevices } from '../../test/still-devices';
 import { press } from '../../test/use-screen';
-import { ChannelScreen } from './channel-screen';
+import { ChannelScreen } from './channel/channel-screen';
 import type { AprsChange, RadioControl } from './radio-control';
 
 beforeEach(() => {

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
-import { channelNameFor } from '../../links/channel-path';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { channelNameFor } from '../../links/channels/channel-path';
 import { hapticTap, MiniButton } from '../../ui';
 import { useFlash } from './flash';
 

@@ -1,11 +1,11 @@
 import { Text } from 'react-native';
 import type { LinkStatusRow } from '../../engine/app-engine';
-import { useT } from '../../foundation/i18n-provider';
-import { timeOfDay } from '../../foundation/timing';
-import { describeCorruption, signalMeterFraction } from '../../links/audio-channel';
-import { BATTERY_STALE_MS, batteryPercent, lowBatteryNow, onExternalPower } from '../../links/tnc-battery';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { timeOfDay } from '../../foundation/time/timing';
+import { BATTERY_STALE_MS, batteryPercent, lowBatteryNow, onExternalPower } from '../../links/radios/tnc-battery';
+import { describeCorruption, signalMeterFraction } from '../../links/sound/audio-channel';
 import { Meter, useTheme } from '../../ui';
-import { useModemReadings } from './use-modem-readings';
+import { useModemReadings } from './sound/use-modem-readings';
 
 const METER_EVERY_MS = 500;
 

@@ -3,11 +3,11 @@ import { StyleSheet, Text, View } from 'react-native';
 import type { LinkStatusRow } from '../../engine/app-engine';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
-import { silenceLabel } from '../../foundation/format-time';
-import { useT } from '../../foundation/i18n-provider';
-import { type Channel, describeChannel } from '../../links/channel';
-import { channelNameFor } from '../../links/channel-path';
-import { kissPortHint } from '../../links/kiss-port';
+import { silenceLabel } from '../../foundation/locale/format-time';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { type Channel, describeChannel } from '../../links/channels/channel';
+import { channelNameFor } from '../../links/channels/channel-path';
+import { kissPortHint } from '../../links/channels/kiss-port';
 import { useSnapshot } from '../../seam/use-snapshot';
 import {
   IconChevron,

@@ -1,7 +1,7 @@
 import type { LinkStatusRow } from '../../engine/app-engine';
-import { timeOfDay } from '../../foundation/timing';
+import { timeOfDay } from '../../foundation/time/timing';
+import { lowBatteryNow } from '../../links/radios/tnc-battery';
 import { isLineStale } from '../../links/receive-health';
-import { lowBatteryNow } from '../../links/tnc-battery';
 
 /** The links to radios, or those to the internet, taken together. */
 export interface LinkSide {

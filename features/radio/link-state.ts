@@ -1,6 +1,6 @@
 import type { LinkStatusRow } from '../../engine/app-engine';
-import { silenceLabel } from '../../foundation/format-time';
-import { t } from '../../foundation/language';
+import { silenceLabel } from '../../foundation/locale/format-time';
+import { t } from '../../foundation/locale/language';
 import { isLineStale } from '../../links/receive-health';
 
 /** Even a slow channel brings something within this time, in most places. */

@@ -4,7 +4,7 @@ import { Text, View } from 'react-native';
 import { backgroundLink } from '../../engine/background/background-link';
 import { useEngineValue, useLinkStatus } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { trackBatteryNotice, trackBeaconNotice, trackEvent } from '../../foundation/reports/analytics';
 import { look } from '../../native/look';
 import { IconX, makeStyles, mouseFirst, radius, Touchable, useAppActive, useScreenFocused, useTheme } from '../../ui';

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
-import { withBenshiControl } from '../../links/benshi-link';
-import { defaultChannel, patchChannel } from '../../links/channel';
+import { defaultChannel, patchChannel } from '../../links/channels/channel';
 import { KissTransport } from '../../links/kiss-transport';
+import { withBenshiControl } from '../../links/radios/benshi-link';
 import { type DrivenStation, startDrivenStation, until } from '../../test/driven-station';
 import { FakeBenshiRadio } from '../../test/fake-benshi-radio';
 import { radioControl } from './radio-control';

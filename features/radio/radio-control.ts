@@ -1,6 +1,7 @@
 import type { Holdings } from '../../engine/holdings';
 import { trackRadioSettings } from '../../foundation/reports/analytics';
-import { type BenshiLink, benshiLinkFor, subscribeBenshiLinks } from '../../links/benshi-link';
+import { channelById, channelChange, patchChannel } from '../../links/channels/channel';
+import { type BenshiLink, benshiLinkFor, subscribeBenshiLinks } from '../../links/radios/benshi-link';
 import {
   type BenshiMemory,
   BenshiNotTakenError,
@@ -11,9 +12,8 @@ import {
   readBenshiMemories,
   readBenshiRadio,
   setBenshiAprsChannel,
-} from '../../links/benshi-radio';
-import { channelById, channelChange, patchChannel } from '../../links/channel';
-import { radioIdentity } from '../../links/radio-identity';
+} from '../../links/radios/benshi-radio';
+import { radioIdentity } from '../../links/radios/radio-identity';
 import { Published, type Snapshot } from '../../seam/service';
 
 /** By the id of its channel, which opening of its link a radio can be controlled over at the moment. */

@@ -5,10 +5,10 @@ import { namedChannelIds } from '../../config/app-config';
 import { useEngineValue, useLinkStatus } from '../../engine/use-engine';
 import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { trackEvent } from '../../foundation/reports/analytics';
 import type { MessageKey } from '../../i18n/catalog';
-import { addChannel, type Channel, type ChannelType, channelProblem } from '../../links/channel';
+import { addChannel, type Channel, type ChannelType, channelProblem } from '../../links/channels/channel';
 import {
   ActionSheet,
   ForumLink,
@@ -25,18 +25,18 @@ import {
   useSplitLayout,
   useTheme,
 } from '../../ui';
-import { RemoteStationCard } from '../cloud/remote-station-card';
+import { RemoteStationCard } from '../cloud/remote-station/remote-station-card';
 import { KissServerRow } from '../kiss-server/kiss-server-row';
-import { GpsReceiverRow } from '../location/gps-receiver-row';
-import { BackgroundRow } from './background-row';
-import { BeaconDetail, IosAlwaysLocationNotice } from './beacon-detail';
-import { BeaconNowButton } from './beacon-now';
-import { BeaconRows, EmergencyRow } from './beacon-rows';
-import { BeaconingRow } from './beaconing';
-import { useChannelWriter } from './channel-editor';
-import { offeredChannelTypes } from './channel-types';
+import { GpsReceiverRow } from '../location/gps/gps-receiver-row';
+import { BackgroundRow } from './beacon/background-row';
+import { BeaconDetail, IosAlwaysLocationNotice } from './beacon/beacon-detail';
+import { BeaconNowButton } from './beacon/beacon-now';
+import { BeaconRows, EmergencyRow } from './beacon/beacon-rows';
+import { BeaconingRow } from './beacon/beaconing';
+import { useChannelWriter } from './channel/channel-editor';
+import { offeredChannelTypes } from './channel/channel-types';
+import { toggleChannel } from './channel/toggle-channel';
 import { ChannelRow, TransportRow } from './link-rows';
-import { toggleChannel } from './toggle-channel';
 import { useLink } from './use-link';
 
 /** Everything that puts the station on the air. */

@@ -1,5 +1,5 @@
 import { type StyleProp, Text, type ViewStyle } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { makeStyles, Touchable, useShared } from '../../ui';
 
 export interface CommandButtonProps {

@@ -1,5 +1,5 @@
 import { Text, TextInput, type TextInputProps, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { Chip, ChipRow, fonts, makeStyles, useShared, useTheme } from '../../ui';
 import type { ServiceField } from './manifest';
 

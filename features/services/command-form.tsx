@@ -3,7 +3,7 @@ import { KeyboardAvoidingView, ScrollView, Text, View } from 'react-native';
 import { formatAddressee } from '../../core';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { makeStyles, radius, SectionHeading, Touchable, useShared, useTheme } from '../../ui';
 import { CommandField } from './command-field';
 import { commandRequestsAck, initialValues, renderCommand } from './command-text';

@@ -1,5 +1,5 @@
 import { MAX_MESSAGE_TEXT, sanitizeMessageText, utf8Length } from '../../core';
-import { t } from '../../foundation/language';
+import { t } from '../../foundation/locale/language';
 import { matchesPattern } from './field-pattern';
 import type { ServiceCommand, ServiceField, ServiceManifest } from './manifest';
 

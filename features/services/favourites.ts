@@ -1,4 +1,4 @@
-import { textsOf } from '../../foundation/stored-values';
+import { textsOf } from '../../foundation/state/stored-values';
 
 /** A favourite is a service by its id, or a bot's own screen by this prefix and the name of its route. */
 export const SCREEN_FAVORITE_PREFIX = 'screen:';

@@ -1,8 +1,8 @@
 import { type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import Svg, { Path } from 'react-native-svg';
-import { alertColor, alertIconPath, alertLinkUrl, alertSegments } from '../../foundation/alert-look';
-import { useT } from '../../foundation/i18n-provider';
-import { alertText, closeAlert, type ServiceAlert, useServiceAlerts } from '../../foundation/service-alerts';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { alertColor, alertIconPath, alertLinkUrl, alertSegments } from '../../foundation/remote/alert-look';
+import { alertText, closeAlert, type ServiceAlert, useServiceAlerts } from '../../foundation/remote/service-alerts';
 import { look } from '../../native/look';
 import { appVersion, IconX, makeStyles, openForum, radius, type Theme, Touchable, useTheme } from '../../ui';
 

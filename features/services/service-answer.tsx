@@ -1,13 +1,13 @@
 import { useRouter } from 'expo-router';
 import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
-import { relativeAgePhrase } from '../../foundation/format-time';
-import { useT } from '../../foundation/i18n-provider';
+import { relativeAgePhrase } from '../../foundation/locale/format-time';
+import { useT } from '../../foundation/locale/i18n-provider';
 import type { Message } from '../../storage';
 import { CopyButton, fonts, makeStyles, radius, SmallButton, Touchable, useNow, useShared, useTheme } from '../../ui';
 import { REPLY_GRACE_MS } from '../delivery/reply-watch';
 import { SendStatus } from '../delivery/send-status';
-import { LinkedText } from '../messages/conversation/linked-text';
+import { LinkedText } from '../threads/linked-text';
 import type { ServiceManifest } from './manifest';
 import { deriveServiceExchanges, exchangeAsText, latestExchange, type ServiceExchange } from './service-exchanges';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { t } from '../../foundation/language';
+import { t } from '../../foundation/locale/language';
 import { BUILT_IN_SERVICES } from './built-in';
 import type { ServiceManifest } from './manifest';
 import { ServiceDirectory } from './service-directory';

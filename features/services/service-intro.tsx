@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router';
 import { type StyleProp, Text, View, type ViewStyle } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import {
   Group,
   IconChevron,
@@ -12,7 +12,7 @@ import {
   UnreadBadge,
   useTheme,
 } from '../../ui';
-import { withReferral } from '../stations/external-lookups';
+import { withReferral } from '../support/external-lookups';
 import type { ServiceManifest } from './manifest';
 import { isWebsiteUrl } from './manifest-issues';
 import { ServiceAlerts } from './service-alerts';

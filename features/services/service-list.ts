@@ -1,6 +1,6 @@
-import type { Translate } from '../../foundation/i18n-provider';
+import type { Translate } from '../../foundation/locale/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
-import { APRS_THURSDAY_GROUP } from '../nets/thursday-net';
+import { APRS_THURSDAY_GROUP } from '../../messaging/groups/thursday-net';
 import { SCREEN_FAVORITE_PREFIX, splitFavorites } from './favourites';
 import type { ServiceManifest } from './manifest';
 import type { ServiceRegistry } from './service-directory';

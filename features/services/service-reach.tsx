@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import { useEngineValue, useLinkStatusValue } from '../../engine/use-engine';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { onComputer, useShared, useTheme } from '../../ui';
 
 export type ServiceReach = 'connected' | 'offline';

@@ -2,7 +2,7 @@ import { useFocusEffect, useLocalSearchParams, useRouter } from 'expo-router';
 import { useCallback, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { smsThreadIdFor } from '../../storage';
 import {
   Group,
@@ -15,8 +15,8 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
-import { useActiveThread } from '../messages/conversation/active-thread';
-import { useThreadMessages } from '../messages/conversation/thread-messages';
+import { useActiveThread } from '../threads/active-thread';
+import { useThreadMessages } from '../threads/thread-messages';
 import { CommandForm } from './command-form';
 import { findCommand } from './command-text';
 import type { ServiceCommand, ServiceManifest } from './manifest';

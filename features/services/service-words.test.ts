@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { LANGUAGE_CODES, serviceText, setLanguage } from '../../foundation/language';
+import { LANGUAGE_CODES, serviceText, setLanguage } from '../../foundation/locale/language';
 import { catalogs } from '../../i18n/catalogs';
 import { BUILT_IN_SERVICES } from './built-in';
 import { initialValues, renderCommand } from './command-text';

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
-import { useT } from '../../foundation/i18n-provider';
-import { type LanguageCode, serviceText } from '../../foundation/language';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { type LanguageCode, serviceText } from '../../foundation/locale/language';
 import type { ServiceManifest } from './manifest';
 import { ServiceDirectory } from './service-directory';
 import { reworded } from './service-words';

@@ -1,5 +1,5 @@
 import { type AppConfig, type ConfigPatch, DEFAULT_CONFIG } from '../../config/app-config';
-import { noteApp } from '../../foundation/app-log';
+import { noteApp } from '../../foundation/logs/app-log';
 import type { ServiceRegistry } from './service-directory';
 
 export const WINLINK_SERVICE = 'wlnk';

@@ -4,7 +4,7 @@ import { backgroundLink } from '../../engine/background/background-link';
 import { useEngineValue } from '../../engine/use-engine';
 import { desktopInfo, isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import { appFacts } from '../../native/app-facts';
 import {
@@ -18,7 +18,7 @@ import {
   useTheme,
   WideButton,
 } from '../../ui';
-import { IosAlwaysLocationNotice } from '../radio/beacon-detail';
+import { IosAlwaysLocationNotice } from '../radio/beacon/beacon-detail';
 import { StartWithOsRow } from './start-with-os-row';
 
 /** Whether the station goes on while nobody looks at it, and what that costs. */

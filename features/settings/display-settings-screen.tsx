@@ -1,9 +1,9 @@
 import { ScrollView } from 'react-native';
 import type { AppConfig } from '../../config/app-config';
 import { useEngineValue } from '../../engine/use-engine';
-import { unitsFor } from '../../foundation/format-measure';
-import { useT } from '../../foundation/i18n-provider';
-import { timeOfDay } from '../../foundation/timing';
+import { unitsFor } from '../../foundation/locale/format-measure';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { timeOfDay } from '../../foundation/time/timing';
 import {
   ChoiceRow,
   hapticsAvailable,

@@ -1,5 +1,5 @@
 import { notificationAccess } from '../../engine/notifications/access';
-import { t } from '../../foundation/language';
+import { t } from '../../foundation/locale/language';
 import { noticeDialog } from '../../ui';
 
 /** Asks for leave to notify. A browser that refused it once asks nobody again, so this says where it can be given. */

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { type AppConfig, DEFAULT_CONFIG } from '../../config/app-config';
-import { t } from '../../foundation/language';
+import { t } from '../../foundation/locale/language';
 import { type SettingsFacts, settingsTopics } from './settings-list';
 
 const absent = vi.hoisted(() => new Set<string>());

@@ -1,9 +1,9 @@
 import type { AppConfig } from '../../config/app-config';
 import { visible } from '../../config/message-templates';
-import { formatMinute } from '../../foundation/clock-text';
-import { clockTime } from '../../foundation/format-time';
-import type { Translate } from '../../foundation/i18n-provider';
-import { deviceLanguage, languageName } from '../../foundation/language';
+import { clockTime } from '../../foundation/locale/format-time';
+import type { Translate } from '../../foundation/locale/i18n-provider';
+import { deviceLanguage, languageName } from '../../foundation/locale/language';
+import { formatMinute } from '../../foundation/time/clock-text';
 import type { MessageKey } from '../../i18n/catalog';
 import { ABSENT_PLACES } from '../../ui/navigation/absent-places';
 import { mapCacheLabel } from '../basemap/map-cache-options';

@@ -4,10 +4,10 @@ import { ScrollView } from 'react-native';
 import { useBlocked, useEngineValue, useLinkStatusValue } from '../../engine/use-engine';
 import { HAS_BACK_END } from '../../foundation/build-settings';
 import { detached } from '../../foundation/detached';
-import { useForumLink } from '../../foundation/forum-links';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { useForumLink } from '../../foundation/remote/forum-links';
 import { analyticsConsentAllows, analyticsIsConfigured } from '../../foundation/reports/usage-queue';
-import { timeOfDay } from '../../foundation/timing';
+import { timeOfDay } from '../../foundation/time/timing';
 import {
   NavRow,
   NothingSelected,

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { desktopInfo, desktopOsName } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { ToggleRow } from '../../ui';
 import { autostartEnabled, setAutostart } from '../updates/autostart';
 import { useRunningFromDownload } from '../updates/use-updates';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { ChipChoice, Segmented } from '../../ui';
 import { sstvFamilyOf, sstvModeFamilies } from './sstv-modes';
 

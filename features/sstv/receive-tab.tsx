@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { ScrollView, useWindowDimensions, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { NavRow, SectionHeading, useScreenFocused, useShared } from '../../ui';
-import { TileRow } from './gallery-tab';
+import { TileRow } from './gallery/gallery-tab';
+import { ALL_PICTURES, groupKey, type SstvPicture } from './gallery/sstv-gallery';
 import { ListeningControls, ListeningMode, LivePicture, ReceivingHeading, SenderField } from './listening';
-import { ALL_PICTURES, groupKey, type SstvPicture } from './sstv-gallery';
 import { useSstv } from './use-sstv';
 
 /** From here on the sky panel has room beside the picture. */

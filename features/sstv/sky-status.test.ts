@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { MINUTE_MS } from '../../foundation/durations';
-import type { IssPass } from '../iss/iss-pass';
+import { MINUTE_MS } from '../../foundation/time/durations';
+import type { IssPass } from '../iss/passes/iss-pass';
 import { passToShow, skyStatus } from './sky-status';
 import { skyShownMode } from './sky-visit';
 

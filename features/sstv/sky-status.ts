@@ -1,4 +1,4 @@
-import type { IssPass, SkyDirection } from '../iss/iss-pass';
+import type { IssPass, SkyDirection } from '../iss/passes/iss-pass';
 
 export type SkyStatus =
   /** The orbit or the observer's place are still missing. */

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
-import { clearAppLog, readAppLog } from '../../foundation/app-log';
-import { stateFile } from '../../foundation/state-file';
-import { encodePng } from '../../host/png';
-import type { SstvHandlers } from '../../links/sstv';
+import { clearAppLog, readAppLog } from '../../foundation/logs/app-log';
+import { stateFile } from '../../foundation/state/state-file';
+import { encodePng } from '../../host/sound/png';
+import type { SstvHandlers } from '../../links/sound/sstv';
 import { keptFiles } from '../../native/kept-files';
 import type { SstvEvents } from '../../native/link-modules/api';
-import { nextIssPasses } from '../iss/pass-search';
+import { nextIssPasses } from '../iss/passes/pass-search';
 import { type SstvListenOptions, SstvReceiver } from './sstv-receiver';
 
 const TLE = {

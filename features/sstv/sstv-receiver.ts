@@ -1,20 +1,24 @@
-import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
 import { detached } from '../../foundation/detached';
 import type { LatLon } from '../../foundation/great-circle';
-import { timeOfDay } from '../../foundation/timing';
+import { noteApp } from '../../foundation/logs/app-log';
+import { timeOfDay } from '../../foundation/time/timing';
 import { saveRefusal } from '../../links/save-refusal';
-import type * as sstvSound from '../../links/sstv';
+import type * as sstvSound from '../../links/sound/sstv';
 import type { SoundDevice, SstvEvents } from '../../native/link-modules/api';
 import { Published } from '../../seam/service';
-import type { IssPass } from '../iss/iss-pass';
 import type { IssTle } from '../iss/orbit';
-import { nextIssPasses } from '../iss/pass-search';
-import { inputName } from '../radio/input-name';
+import type { IssPass } from '../iss/passes/iss-pass';
+import { nextIssPasses } from '../iss/passes/pass-search';
+import { inputName } from '../radio/sound/input-name';
 import { callsignFromCw } from './cw-callsign';
-import { deletePictureFile, readGallery, recoverPictures, sweepPictureFiles, writeGallery } from './gallery-files';
-import { heardCopyNote } from './speaker-notes';
-import { sstvSpeakerGain } from './speaker-volume';
+import {
+  deletePictureFile,
+  readGallery,
+  recoverPictures,
+  sweepPictureFiles,
+  writeGallery,
+} from './gallery/gallery-files';
 import {
   addPicture,
   asSender,
@@ -24,7 +28,9 @@ import {
   prune,
   type SstvPicture,
   updatePicture,
-} from './sstv-gallery';
+} from './gallery/sstv-gallery';
+import { heardCopyNote } from './speaker/speaker-notes';
+import { sstvSpeakerGain } from './speaker/speaker-volume';
 import { SSTV_DEFAULT_ALBUM } from './sstv-modes';
 import { NOTHING_HEARD, type SstvLive, type SstvState } from './sstv-state';
 

@@ -4,8 +4,8 @@ import { Text, useWindowDimensions, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
-import { canSendSstv } from '../../links/sstv';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { canSendSstv } from '../../links/sound/sstv';
 import {
   CloseButton,
   goBack,
@@ -23,14 +23,14 @@ import {
 } from '../../ui';
 import { useIssHere } from '../iss/use-iss-here';
 import { useIssTle } from '../iss/use-iss-tle';
-import { useAttendance, useScreenHeldOn } from '../radio/attendance';
-import { NoSoundPage } from '../radio/no-sound-page';
-import { GalleryTab } from './gallery-tab';
+import { useAttendance, useScreenHeldOn } from '../radio/sound/attendance';
+import { NoSoundPage } from '../radio/sound/no-sound-page';
+import { GalleryTab } from './gallery/gallery-tab';
+import { ALL_PICTURES, groupKey, type SstvPicture } from './gallery/sstv-gallery';
 import { ListeningControls, ListeningMode, LiveImage, ReceivingHeading, SenderField } from './listening';
 import { ReceiveTab } from './receive-tab';
-import { SstvSendTab, type SstvSendTabProps } from './send-tab';
+import { SstvSendTab, type SstvSendTabProps } from './sending/send-tab';
 import { setSkyVisit, skyShownMode, useSkyVisit } from './sky-visit';
-import { ALL_PICTURES, groupKey, type SstvPicture } from './sstv-gallery';
 import { SstvSkyPanel } from './sstv-sky-panel';
 import { SstvWorkspace } from './sstv-workspace';
 import { useSstv } from './use-sstv';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { SstvHandlers, SstvSendOptions } from '../../links/sstv';
+import type { SstvHandlers, SstvSendOptions } from '../../links/sound/sstv';
 import { SstvSender } from './sstv-sender';
 
 const OPTIONS: SstvSendOptions = {

@@ -1,11 +1,11 @@
-import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
-import type * as sstvSound from '../../links/sstv';
-import type { SstvSendOptions } from '../../links/sstv';
+import { noteApp } from '../../foundation/logs/app-log';
+import type * as sstvSound from '../../links/sound/sstv';
+import type { SstvSendOptions } from '../../links/sound/sstv';
 import type { SoundDevice, SstvEvents } from '../../native/link-modules/api';
 import { Published } from '../../seam/service';
-import { sentCopyNote } from './speaker-notes';
-import { sstvSpeakerGain } from './speaker-volume';
+import { sentCopyNote } from './speaker/speaker-notes';
+import { sstvSpeakerGain } from './speaker/speaker-volume';
 import { saveSound } from './sstv-receiver';
 import { NOTHING_SENT, type SstvTransmission } from './sstv-state';
 

@@ -1,4 +1,4 @@
-import type { SstvSendOptions } from '../../links/sstv';
+import type { SstvSendOptions } from '../../links/sound/sstv';
 import type { SoundDevice } from '../../native/link-modules/api';
 import type { Snapshot } from '../../seam/service';
 import type { SaveResult } from './sstv-receiver';

@@ -1,8 +1,8 @@
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
-import { compassPoint } from '../../foundation/format-measure';
-import { dateShort, isSameLocalDay, minutesLeft } from '../../foundation/format-time';
-import { useT } from '../../foundation/i18n-provider';
+import { compassPoint } from '../../foundation/locale/format-measure';
+import { dateShort, isSameLocalDay, minutesLeft } from '../../foundation/locale/format-time';
+import { useT } from '../../foundation/locale/i18n-provider';
 import {
   CloseButton,
   IconChevron,
@@ -16,11 +16,11 @@ import {
   useTheme,
 } from '../../ui';
 import { issLookAngles } from '../iss/orbit';
-import { issListFloor } from '../iss/pass-search';
-import { PassSkyChart } from '../iss/pass-sky-chart';
-import { roundedPlace, useFoundPass } from '../iss/use-found-pass';
+import { issListFloor } from '../iss/passes/pass-search';
+import { roundedPlace, useFoundPass } from '../iss/passes/use-found-pass';
+import { useIssPasses } from '../iss/passes/use-iss-passes';
+import { PassSkyChart } from '../iss/sky/pass-sky-chart';
 import { useIssHere } from '../iss/use-iss-here';
-import { useIssPasses } from '../iss/use-iss-passes';
 import { useIssTle } from '../iss/use-iss-tle';
 import { passToShow, type SkyStatus, skyStatus } from './sky-status';
 

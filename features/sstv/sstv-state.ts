@@ -1,4 +1,4 @@
-import type { SstvPicture } from './sstv-gallery';
+import type { SstvPicture } from './gallery/sstv-gallery';
 
 /** What the station hears of pictures. */
 export interface SstvState {

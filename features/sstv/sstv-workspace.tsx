@@ -1,6 +1,6 @@
 import { type ReactNode, useCallback } from 'react';
 import { Image, ScrollView, Text, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import {
   LongList,
   makeStyles,
@@ -12,9 +12,9 @@ import {
   useLaidOutSize,
   useTheme,
 } from '../../ui';
-import { EmptyGallery, GalleryHeading } from './gallery-tab';
-import { PICTURE_GROUND, SstvPictureTile } from './picture-tile';
-import type { SstvPicture } from './sstv-gallery';
+import { EmptyGallery, GalleryHeading } from './gallery/gallery-tab';
+import { PICTURE_GROUND, SstvPictureTile } from './gallery/picture-tile';
+import type { SstvPicture } from './gallery/sstv-gallery';
 
 const LIVE_SHAPE = 1.25;
 

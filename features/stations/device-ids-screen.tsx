@@ -3,8 +3,8 @@ import { ScrollView, Text, TextInput } from 'react-native';
 import { DEFAULT_DEVICE_ID_URL } from '../../config/app-config';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { relativeAgePhrase } from '../../foundation/format-time';
-import { useT } from '../../foundation/i18n-provider';
+import { relativeAgePhrase } from '../../foundation/locale/format-time';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { trackSettingChanged } from '../../foundation/reports/analytics';
 import {
   GroupBody,

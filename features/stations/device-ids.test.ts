@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { parseDeviceIdDatabase } from '../../core';
-import { HOUR_MS } from '../../foundation/durations';
+import { HOUR_MS } from '../../foundation/time/durations';
 import { until } from '../../test/driven-station';
 import { startStation } from '../../test/start-station';
 import { DEVICE_ID_MAX_AGE_MS, DeviceIds, lookupDevice, lookupMicE } from './device-ids';

@@ -16,8 +16,8 @@ import {
   parseDeviceIdDatabase,
 } from '../../core';
 import { asError } from '../../foundation/as-error';
-import { t } from '../../foundation/language';
-import { isYoungerThan } from '../../foundation/stored-time';
+import { t } from '../../foundation/locale/language';
+import { isYoungerThan } from '../../foundation/time/stored-time';
 import { within } from '../../foundation/within';
 import type { SettingsStore } from '../../storage';
 import { OWN_VENDOR } from './device-label';

@@ -13,10 +13,10 @@ import { leaveScreen, place, visits } from '../../test/screen-router';
 import { stillEngine } from '../../test/still-engine';
 import { press } from '../../test/use-screen';
 import { setAnimations } from '../../ui/motion';
-import { ObjectScreen } from './object-screen';
-import { StationScreen } from './station-page';
-import { StationsScreen } from './stations-screen';
-import { useTrack } from './use-station';
+import { StationsScreen } from './list/stations-screen';
+import { ObjectScreen } from './page/object-screen';
+import { StationScreen } from './page/station-page';
+import { useTrack } from './page/use-station';
 
 // Without a layout the real list finds room for no row.
 vi.mock('../../native/long-list', () => import('../../test/whole-list'));

@@ -1,9 +1,13 @@
 import type { LinkStatusRow } from '../../engine/app-engine';
-import { audioDeviceInEnglish, describeFx25InEnglish, describeModemModeInEnglish } from '../../links/audio-channel';
-import { type Channel, sendsTncConfig } from '../../links/channel';
-import { describeChannelPath } from '../../links/channel-path';
+import { type Channel, sendsTncConfig } from '../../links/channels/channel';
+import { describeChannelPath } from '../../links/channels/channel-path';
+import { carriesKissPort, kissPortFor } from '../../links/channels/kiss-port';
 import { takesNoParameters } from '../../links/kinds/ble';
-import { carriesKissPort, kissPortFor } from '../../links/kiss-port';
+import {
+  audioDeviceInEnglish,
+  describeFx25InEnglish,
+  describeModemModeInEnglish,
+} from '../../links/sound/audio-channel';
 import { foldRepeats } from './fold-repeats';
 import { onOff } from './settings-report';
 

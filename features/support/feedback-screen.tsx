@@ -1,15 +1,15 @@
 import type { ReactNode } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
+import { detached } from '../../foundation/detached';
+import { useT } from '../../foundation/locale/i18n-provider';
 import {
   type CommonQuestion,
   questionPlace,
   questionText,
   useCommonQuestions,
-} from '../../foundation/common-questions';
-import { detached } from '../../foundation/detached';
-import { forumLinkUrl } from '../../foundation/forum-links';
-import { useT } from '../../foundation/i18n-provider';
+} from '../../foundation/remote/common-questions';
+import { forumLinkUrl } from '../../foundation/remote/forum-links';
 import { trackEvent } from '../../foundation/reports/analytics';
 import { appThreadId } from '../../storage';
 import {

@@ -1,8 +1,8 @@
 import { act, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import type { AppEngine } from '../../engine/app-engine';
-import { commonQuestions } from '../../foundation/common-questions';
-import { forumLinks } from '../../foundation/forum-links';
+import { commonQuestions } from '../../foundation/remote/common-questions';
+import { forumLinks } from '../../foundation/remote/forum-links';
 import { showConfigured } from '../../test/configured-station';
 import { visits } from '../../test/screen-router';
 import type { stillDevices } from '../../test/still-devices';

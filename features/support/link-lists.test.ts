@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { HOUR_MS } from '../../foundation/durations';
+import { HOUR_MS } from '../../foundation/time/durations';
 import { FakeBackEnd } from '../../test/fake-back-end';
 
 const backEnd = new FakeBackEnd();
@@ -18,8 +18,8 @@ async function startAnew(stored: Map<string, unknown>) {
   vi.resetModules();
   const [lists, { forumLinks }, { commonQuestions }] = await Promise.all([
     import('./link-lists'),
-    import('../../foundation/forum-links'),
-    import('../../foundation/common-questions'),
+    import('../../foundation/remote/forum-links'),
+    import('../../foundation/remote/common-questions'),
   ]);
   const settings = {
     getJson: async (key: string, fallback: unknown) => stored.get(key) ?? fallback,

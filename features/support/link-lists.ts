@@ -1,12 +1,12 @@
 import type { LinkList, LinkListsFeature, SocialLink, SocialLinks } from '../../engine/features/link-lists';
-import { askBackEnd } from '../../foundation/back-end';
-import { type CommonQuestion, commonQuestions } from '../../foundation/common-questions';
-import { type ForumLinks, forumLinks } from '../../foundation/forum-links';
 import { isRecord } from '../../foundation/json';
-import { isYoungerThan } from '../../foundation/stored-time';
-import { trimmedText } from '../../foundation/stored-values';
+import { askBackEnd } from '../../foundation/remote/back-end';
+import { type CommonQuestion, commonQuestions } from '../../foundation/remote/common-questions';
+import { type ForumLinks, forumLinks } from '../../foundation/remote/forum-links';
+import { trimmedText } from '../../foundation/state/stored-values';
+import { isYoungerThan } from '../../foundation/time/stored-time';
 import type { SettingsStore } from '../../storage';
-import { type LookupSite, lookupSites } from '../stations/external-lookups';
+import { type LookupSite, lookupSites } from './external-lookups';
 import { DEFAULT_SOCIAL_LINKS } from './social-links';
 
 const MAX_AGE_MS = 3_600_000;

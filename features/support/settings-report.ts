@@ -3,8 +3,8 @@ import { describeMessageGroups } from '../../config/message-settings';
 import type { LeaseStatus } from '../../engine/features/cloud';
 import type { IosLocationAccess } from '../../engine/features/location';
 import type { ViewFilter } from '../../engine/view-filter';
-import type { Channel } from '../../links/channel';
-import { describeChannelPath } from '../../links/channel-path';
+import type { Channel } from '../../links/channels/channel';
+import { describeChannelPath } from '../../links/channels/channel-path';
 import type { BeaconProfile } from '../beacon/beacon-profile';
 import { describeIosLocation } from '../location/ios-access';
 

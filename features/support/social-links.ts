@@ -1,7 +1,7 @@
 import type { SocialLink } from '../../engine/features/link-lists';
 import { COMMUNITY_CHAT, FORUM_ORIGIN, OTHER_APPS_SITE, WEB_SITE } from '../../foundation/build-settings';
-import type { Translate } from '../../foundation/i18n-provider';
-import { siteName } from '../stations/external-lookups';
+import type { Translate } from '../../foundation/locale/i18n-provider';
+import { siteName } from './external-lookups';
 
 const OTHER_APPS = 'Check out our other apps';
 

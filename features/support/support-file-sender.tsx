@@ -3,8 +3,8 @@ import { Text } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
-import { timeOfDay } from '../../foundation/timing';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { timeOfDay } from '../../foundation/time/timing';
 import { confirmDialog, makeStyles, Touchable } from '../../ui';
 import { linkDiagnosticsFileName } from './support-file';
 

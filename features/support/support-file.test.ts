@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_CONFIG } from '../../config/app-config';
 import { DEFAULT_VIEW_FILTER } from '../../engine/view-filter';
-import { type Channel, defaultChannel } from '../../links/channel';
+import { type Channel, defaultChannel } from '../../links/channels/channel';
 import { linkRow } from '../../test/link-row';
 import { foldRepeats } from './fold-repeats';
 import { clockLine, composeLinkDiagnostics, composeSupportFile, linkDiagnosticsFileName } from './support-file';

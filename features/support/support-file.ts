@@ -1,5 +1,5 @@
-import { MINUTE_MS } from '../../foundation/durations';
-import type { ChannelType } from '../../links/channel';
+import { MINUTE_MS } from '../../foundation/time/durations';
+import type { ChannelType } from '../../links/channels/channel';
 import { type ChannelDiagnostics, channelBlock, hasModuleLog, logSection } from './channel-block';
 import { describeSettings, type ReportSettings } from './settings-report';
 

@@ -1,5 +1,5 @@
 import { isRecord } from '../../foundation/json';
-import { loadState, saveState } from '../../foundation/state-file';
+import { loadState, saveState } from '../../foundation/state/state-file';
 
 const STATE_FILE = 'auto-update.json';
 

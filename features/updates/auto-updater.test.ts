@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { clearAppLog, readAppLog } from '../../foundation/app-log';
+import { clearAppLog, readAppLog } from '../../foundation/logs/app-log';
 import type { ScriptUpdateState } from '../../native/script-updates/api';
 import { NO_SCRIPT_UPDATES, NOTHING } from '../../native/script-updates/none';
 import { DrivenTime, settled } from '../../test/driven-time';

@@ -1,7 +1,7 @@
-import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
+import { noteApp } from '../../foundation/logs/app-log';
 import { trackEvent, trackFailure } from '../../foundation/reports/analytics';
-import type { TimerHandle, Timing } from '../../foundation/timing';
+import type { TimerHandle, Timing } from '../../foundation/time/timing';
 import type { AppFront } from '../../native/app-front/api';
 import type { ScriptUpdateState, ScriptUpdates } from '../../native/script-updates/api';
 import { Published, type Snapshot } from '../../seam/service';

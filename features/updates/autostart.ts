@@ -1,5 +1,5 @@
 import { invoke } from '../../foundation/desktop';
-import { stateFile } from '../../foundation/state-file';
+import { stateFile } from '../../foundation/state/state-file';
 
 const AUTOSTART_DEFAULT_FILE = 'desktop-autostart-default';
 

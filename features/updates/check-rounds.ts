@@ -1,5 +1,5 @@
 import { detached } from '../../foundation/detached';
-import type { TimerHandle, Timing } from '../../foundation/timing';
+import type { TimerHandle, Timing } from '../../foundation/time/timing';
 
 interface CheckRoundsDeps {
   readonly timing: Timing;

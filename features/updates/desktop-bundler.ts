@@ -1,7 +1,7 @@
 import { asError } from '../../foundation/as-error';
 import type { HostBridge } from '../../foundation/desktop';
 import { isRecord } from '../../foundation/json';
-import type { TimerHandle, Timing } from '../../foundation/timing';
+import type { TimerHandle, Timing } from '../../foundation/time/timing';
 import { Published, type Snapshot } from '../../seam/service';
 import { CheckRounds } from './check-rounds';
 import {

@@ -1,6 +1,6 @@
 import type { HostBridge } from '../../foundation/desktop';
 import { isRecord } from '../../foundation/json';
-import type { Timing } from '../../foundation/timing';
+import type { Timing } from '../../foundation/time/timing';
 
 // What the two updaters of the desktop host share: the application itself, and the bundle of scripts that it runs.
 

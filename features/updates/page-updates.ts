@@ -1,6 +1,6 @@
-import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
-import { systemTiming } from '../../foundation/timing';
+import { noteApp } from '../../foundation/logs/app-log';
+import { systemTiming } from '../../foundation/time/timing';
 import { appFront } from '../../native/app-front';
 import { servedPage } from '../../native/served-page';
 import { Published, type Snapshot } from '../../seam/service';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Text } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { makeStyles, Touchable, useTheme, WideButton } from '../../ui';
 import { useLiveLinks } from './use-updates';
 

@@ -1,4 +1,4 @@
-import { isYoungerThan } from '../../foundation/stored-time';
+import { isYoungerThan } from '../../foundation/time/stored-time';
 import type { OutboundHold } from '../../messaging/outbound-hold';
 
 const UPDATE_CHECK_INTERVAL_MS = 3_600_000;

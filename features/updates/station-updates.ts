@@ -1,8 +1,8 @@
 import type { UpdateDeps, UpdatesFeature } from '../../engine/features/updates';
-import { noteApp } from '../../foundation/app-log';
 import { describeKeyStore, desktopInfo, type HostBridge, invoke, isDesktop, listen } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
-import { systemTiming } from '../../foundation/timing';
+import { noteApp } from '../../foundation/logs/app-log';
+import { systemTiming } from '../../foundation/time/timing';
 import { scriptUpdates } from '../../native/script-updates';
 import { Published, type Snapshot } from '../../seam/service';
 import { applyAutoRestartSwitch } from './auto-restart-switch';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Translate } from '../../foundation/i18n-provider';
-import { t } from '../../foundation/language';
+import type { Translate } from '../../foundation/locale/i18n-provider';
+import { t } from '../../foundation/locale/language';
 import { NOTHING } from '../../native/script-updates/none';
 import { describeUpdate, shortUpdateId, type UpdateInput } from './update-words';
 

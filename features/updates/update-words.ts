@@ -1,4 +1,4 @@
-import type { Translate } from '../../foundation/i18n-provider';
+import type { Translate } from '../../foundation/locale/i18n-provider';
 import type { ScriptUpdateState } from '../../native/script-updates/api';
 
 export interface UpdateInput extends Omit<ScriptUpdateState, 'isPending' | 'downloadedId'> {

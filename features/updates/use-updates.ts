@@ -3,7 +3,7 @@ import { useLinkStatusValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { IS_DEVELOPMENT } from '../../foundation/build-settings';
 import { appDistribution } from '../../foundation/distribution';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { scriptUpdates } from '../../native/script-updates';
 import { useSnapshot } from '../../seam/use-snapshot';
 import type { DesktopBundleState } from './desktop-bundler';

@@ -1,7 +1,7 @@
 import { isRecord, parseJson } from '../../foundation/json';
-import { logStamp } from '../../foundation/persistent-log';
-import { isYoungerThan } from '../../foundation/stored-time';
-import type { TimerHandle, Timing } from '../../foundation/timing';
+import { logStamp } from '../../foundation/logs/persistent-log';
+import { isYoungerThan } from '../../foundation/time/stored-time';
+import type { TimerHandle, Timing } from '../../foundation/time/timing';
 import { Published, type Snapshot } from '../../seam/service';
 import type { ReloadGuards } from './desktop-bundler';
 import { bundlesOf, counterpart, type NewerBundle, newerBundle, pageBundles, pageOf, shortHash } from './script-names';

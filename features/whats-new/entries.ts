@@ -1,5 +1,5 @@
-import type { FeatureFlag } from '../../foundation/feature-flags';
-import type { LanguageCode } from '../../foundation/language';
+import type { LanguageCode } from '../../foundation/locale/language';
+import type { FeatureFlag } from '../../foundation/remote/feature-flags';
 
 /** Where an app may run; on a computer several of these hold at once. */
 export type PlatformTag = 'android' | 'ios' | 'web' | 'desktop' | 'windows' | 'macos' | 'linux';

@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
-import { whatsNewEntryPlace } from '../../foundation/forum-links';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { whatsNewEntryPlace } from '../../foundation/remote/forum-links';
 import { trackEvent } from '../../foundation/reports/analytics';
 import { ForumLink, LearnMore, makeStyles, useTheme } from '../../ui';
 import type { WhatsNewEntry } from './entries';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { NavOrder } from '../../config/nav-order';
-import { deleteState } from '../../foundation/state-file';
+import { deleteState } from '../../foundation/state/state-file';
 import { dataFolder } from '../../native/data-folder';
 
 // The same folder after each start.

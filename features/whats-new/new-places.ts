@@ -1,8 +1,8 @@
 import type { NavKey, NavOrder } from '../../config/nav-order';
 import { isRecord } from '../../foundation/json';
-import { Published, type Snapshot } from '../../foundation/published';
-import { loadState, saveState } from '../../foundation/state-file';
-import { textsOf } from '../../foundation/stored-values';
+import { Published, type Snapshot } from '../../foundation/state/published';
+import { loadState, saveState } from '../../foundation/state/state-file';
+import { textsOf } from '../../foundation/state/stored-values';
 
 /** Which places this install has ever offered, and which of them came later and were never opened since. */
 export interface NewNavState {

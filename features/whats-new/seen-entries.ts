@@ -1,5 +1,5 @@
 import { isRecord } from '../../foundation/json';
-import { loadState, saveState } from '../../foundation/state-file';
+import { loadState, saveState } from '../../foundation/state/state-file';
 import { Published, type Snapshot } from '../../seam/service';
 
 const STATE_FILE = 'whats-new.json';

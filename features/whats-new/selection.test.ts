@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { FLAG_DEFAULTS } from '../../foundation/feature-flags';
+import { FLAG_DEFAULTS } from '../../foundation/remote/feature-flags';
 import type { WhatsNewEntry } from './entries';
 import { entriesFor, groupByMonth, platformsOf } from './selection';
 

@@ -1,5 +1,5 @@
 import { desktopOs } from '../../foundation/desktop';
-import type { FeatureFlags } from '../../foundation/feature-flags';
+import type { FeatureFlags } from '../../foundation/remote/feature-flags';
 import type { MessageKey } from '../../i18n/catalog';
 import { appFacts } from '../../native/app-facts';
 import type { PlatformTag, WhatsNewEntry } from './entries';

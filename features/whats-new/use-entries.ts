@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { useFeatureFlags } from '../../foundation/feature-flags';
+import { useFeatureFlags } from '../../foundation/remote/feature-flags';
 import { WHATS_NEW, type WhatsNewEntry } from './entries';
 import { entriesFor, platformsOf } from './selection';
 

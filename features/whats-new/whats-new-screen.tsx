@@ -1,6 +1,6 @@
 import { ScrollView, Text } from 'react-native';
-import { monthHeading } from '../../foundation/format-time';
-import { useT } from '../../foundation/i18n-provider';
+import { monthHeading } from '../../foundation/locale/format-time';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { ForumLink, GroupBody, makeStyles, SettingsGroup, SettingsPage, useShared } from '../../ui';
 import { WhatsNewEntryText } from './entry-text';
 import { groupByMonth } from './selection';

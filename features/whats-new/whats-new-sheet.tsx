@@ -4,7 +4,7 @@ import { ScrollView, Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { trackEvent } from '../../foundation/reports/analytics';
 import { afterClosing } from '../../native/overlay';
 import { Published } from '../../seam/service';

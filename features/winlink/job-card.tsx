@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import { detached } from '../../foundation/detached';
-import { type Translate, useT } from '../../foundation/i18n-provider';
+import { type Translate, useT } from '../../foundation/locale/i18n-provider';
 import type { Message } from '../../storage';
 import { makeStyles, useTheme } from '../../ui';
 import { CommandPreview } from '../delivery/command-preview';

@@ -1,13 +1,13 @@
 import type { Holdings } from '../../engine/holdings';
-import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../foundation/as-error';
-import { t } from '../../foundation/language';
+import { t } from '../../foundation/locale/language';
+import { noteApp } from '../../foundation/logs/app-log';
 import { canStopDelivery } from '../../messaging/delivery-status';
 import type { Published } from '../../seam/service';
 import type { DeliveryState, Message } from '../../storage';
-import { emailPreview, emailText } from '../messages/conversation/email-text';
 import { findCommand, renderCommand } from '../services/command-text';
 import { WINLINK_SERVICE } from '../services/winlink-address';
+import { emailPreview, emailText } from '../threads/email-text';
 import type { Bot } from './bot';
 import {
   advanceJob,

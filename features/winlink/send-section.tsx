@@ -1,14 +1,14 @@
 import { useEffect, useRef, useState } from 'react';
 import { Text, type TextInput, View } from 'react-native';
 import { detached } from '../../foundation/detached';
-import { type Translate, useT } from '../../foundation/i18n-provider';
-import { timeOfDay } from '../../foundation/timing';
+import { type Translate, useT } from '../../foundation/locale/i18n-provider';
+import { timeOfDay } from '../../foundation/time/timing';
 import { makeStyles, SectionHeading, useShared, useTheme } from '../../ui';
 import { CommandPreview } from '../delivery/command-preview';
 import { SendStatus } from '../delivery/send-status';
-import { replySubject } from '../messages/conversation/email-text';
 import { CommandButton } from '../services/command-button';
 import { findCommand, renderCommand } from '../services/command-text';
+import { replySubject } from '../threads/email-text';
 import { Field } from './field';
 import { SmallButton } from './small-button';
 import type { DeskProps, Reply } from './use-winlink-desk';

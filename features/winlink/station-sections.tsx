@@ -2,15 +2,15 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { compassPoint, KM_PER_MILE } from '../../foundation/format-measure';
-import { useT } from '../../foundation/i18n-provider';
+import { compassPoint, KM_PER_MILE } from '../../foundation/locale/format-measure';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { fonts, makeStyles, SectionHeading, TapSwitch, useShared, useTheme, useUnits } from '../../ui';
 import { isPrimaryBeacon } from '../beacon/beacon-profile';
 import { SendStatus } from '../delivery/send-status';
 import { CommandButton } from '../services/command-button';
 import type { WinlinkGateway } from './bot-replies';
 import { Field } from './field';
-import { hasMailAlert, withMailAlert } from './mail-alert';
+import { hasMailAlert, withMailAlert } from './mailbox/mail-alert';
 import type { DeskProps } from './use-winlink-desk';
 
 const GATEWAYS_ASKED = '3';

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { SendOptions } from '../../engine/app-engine';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { captureCrash } from '../../foundation/reports/crash-reports';
 import { useOneAction } from '../../ui';
 import { commandRequestsAck, findCommand, renderCommand } from '../services/command-text';

@@ -8,7 +8,7 @@ import type { BotProps } from '../services/bots/bot-screen';
 import type { ServiceManifest } from '../services/manifest';
 import { lastSent } from '../services/sent-commands';
 import { winlinkAddress } from '../services/winlink-address';
-import { awaitingAnswer } from './awaiting-answer';
+import { awaitingAnswer } from './login/awaiting-answer';
 import { useWinlinkCommands, type WinlinkCommands } from './use-winlink-commands';
 import { isRunning } from './winlink-job';
 import type { WinlinkRun, WinlinkService } from './winlink-service';

@@ -1,7 +1,7 @@
 import { sanitizeMessageText, splitMessageText } from '../../core';
 import type { DeliveryState, Message } from '../../storage';
 import { readReply } from './bot-replies';
-import { senderName } from './read-mail';
+import { senderName } from './mailbox/read-mail';
 
 /** Mail that takes several messages to the Winlink bot, each sent when the one before has been taken. */
 export interface WinlinkJob {

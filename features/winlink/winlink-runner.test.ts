@@ -2,7 +2,7 @@ import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
-import { readAppLog } from '../../foundation/app-log';
+import { readAppLog } from '../../foundation/logs/app-log';
 import { dataFolder } from '../../native/data-folder';
 import { secureStore } from '../../native/secure-store/index.node';
 import type { DrivenStation, DrivenStationOptions } from '../../test/driven-station';

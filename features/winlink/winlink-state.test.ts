@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { botTalk } from '../../test/bot-talk';
-import { awaitingAnswer } from './awaiting-answer';
-import { autoLogin, loginResponse } from './login-answer';
-import { hasMailAlert, withMailAlert } from './mail-alert';
-import { earlierReads, mailToFile, nextSettleAt, readForEntry } from './read-mail';
+import { awaitingAnswer } from './login/awaiting-answer';
+import { autoLogin, loginResponse } from './login/login-answer';
+import { hasMailAlert, withMailAlert } from './mailbox/mail-alert';
+import { earlierReads, mailToFile, nextSettleAt, readForEntry } from './mailbox/read-mail';
 import { deriveWinlinkState, type WinlinkLogin } from './winlink-state';
 import { joinWrapped } from './wrapped-lines';
 

@@ -1,4 +1,4 @@
-import { HOUR_MS } from '../../foundation/durations';
+import { HOUR_MS } from '../../foundation/time/durations';
 import type { Message } from '../../storage';
 import { type BotReply, readDate, readEntryText, readMail, readReply, type WinlinkGateway } from './bot-replies';
 import { joinWrapped } from './wrapped-lines';

@@ -1,11 +1,11 @@
 import { startTransition, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
-import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
-import { timeOfDay } from '../../foundation/timing';
+import { noteApp } from '../../foundation/logs/app-log';
+import { timeOfDay } from '../../foundation/time/timing';
 import { useSnapshot } from '../../seam/use-snapshot';
 import type { AprsObject, Station, WorldTile, WorldTileAddress } from '../../storage';
 import { useAppActive, useSystemReducesMotion } from '../../ui';
-import type { SettledView } from '../map/map-camera';
+import type { SettledView } from '../map-drawing/map-camera';
 import type { WorldMapData } from './world-features';
 import type { WorldFeed } from './world-feed';
 import { layoutZoom, type WorldLayout, worldLayout } from './world-layout';

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { timeOfDay } from '../../foundation/timing';
+import { timeOfDay } from '../../foundation/time/timing';
 import type { WorldStation } from './world-answers';
 import type { KeptDetail, KeptWeather } from './world-feed';
 import { useWorld } from './world-provider';

@@ -1,4 +1,4 @@
-import { askBackEnd, type InstallAuth } from '../../foundation/back-end';
+import { askBackEnd, type InstallAuth } from '../../foundation/remote/back-end';
 import type { WorldTileAddress } from '../../storage';
 import { tileId } from './world-tiles';
 

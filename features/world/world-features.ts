@@ -1,9 +1,9 @@
 import type { Feature, FeatureCollection } from '../../native/map-view/api';
 import type { WorldCluster, WorldPoint } from '../../storage';
-import { collection, feature, NO_FEATURES } from '../map/geojson';
-import type { LngLat } from '../map/map-geometry';
-import { type DrawnSymbol, drawnSymbol, type MarkerFeatureSet, NO_MARKERS, picturesOf } from '../map/markers';
-import { spotNames } from '../map/spot-names';
+import { collection, feature, NO_FEATURES } from '../map-drawing/geojson';
+import type { LngLat } from '../map-drawing/map-geometry';
+import { type DrawnSymbol, drawnSymbol, type MarkerFeatureSet, NO_MARKERS, picturesOf } from '../map-drawing/markers';
+import { spotNames } from '../map-drawing/spot-names';
 import type { WorldDot } from './world-layout';
 import { worldName, worldSymbol } from './world-names';
 

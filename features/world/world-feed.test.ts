@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { clearAppLog, readAppLog } from '../../foundation/app-log';
+import { clearAppLog, readAppLog } from '../../foundation/logs/app-log';
 import type { AprsStore, WorldTileAddress } from '../../storage';
 import { type BackEndReply, FakeBackEnd } from '../../test/fake-back-end';
 import { openTestStore } from '../../test/test-store';

@@ -1,9 +1,9 @@
 import type { WorldCacheApi } from '../../engine/app-engine';
-import { noteApp } from '../../foundation/app-log';
 import { parseJson } from '../../foundation/json';
-import { isYoungerThan } from '../../foundation/stored-time';
-import { timeOfDay } from '../../foundation/timing';
-import { uptime } from '../../foundation/uptime';
+import { noteApp } from '../../foundation/logs/app-log';
+import { isYoungerThan } from '../../foundation/time/stored-time';
+import { timeOfDay } from '../../foundation/time/timing';
+import { uptime } from '../../foundation/time/uptime';
 import { Published } from '../../seam/service';
 import type { WorldPoint, WorldTile, WorldTileAddress } from '../../storage';
 import {

@@ -1,6 +1,6 @@
 import type { StyleLayer } from '../../native/map-view/api';
 import type { ColorRoles, Scheme } from '../../ui/theme';
-import { LABEL_MIN_ZOOM, labelLayout, type MarkerSizing, NORMAL_SIZING, pictureLayout } from '../map/markers';
+import { LABEL_MIN_ZOOM, labelLayout, type MarkerSizing, NORMAL_SIZING, pictureLayout } from '../map-drawing/markers';
 import { DOT_KINDS, type DotKind } from './world-answers';
 
 export const WORLD_SOURCE = 'world';

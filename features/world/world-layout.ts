@@ -1,6 +1,6 @@
 import { nextTurn } from '../../foundation/next-turn';
 import type { WorldPoint } from '../../storage';
-import { mercatorY, TILE_SIZE } from '../map/fit-view';
+import { mercatorY, TILE_SIZE } from '../map-drawing/fit-view';
 import { PointGrid } from './point-grid';
 import type { DotKind } from './world-answers';
 import { type Crowd, type Density, thinOut } from './world-thinning';

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { WorldPoint, WorldTile } from '../../storage';
-import { playChanges, playPulse, sampleRings, sinceForTiles, viewBox } from './world-live';
+import { viewBox } from '../map-drawing/view-box';
+import { playChanges, playPulse, sampleRings, sinceForTiles } from './world-live';
 
 const START = 1_000_000;
 const point = (id: string, seconds: number) =>

@@ -1,6 +1,6 @@
 import type { WorldCacheApi } from '../../engine/app-engine';
-import { timeOfDay } from '../../foundation/timing';
-import { uptime } from '../../foundation/uptime';
+import { timeOfDay } from '../../foundation/time/timing';
+import { uptime } from '../../foundation/time/uptime';
 import type { WorldPoint, WorldTile, WorldTileAddress } from '../../storage';
 import { ancestorsOf, standInFrom, tileBounds, tileId } from './world-tiles';
 

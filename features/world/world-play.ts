@@ -1,12 +1,12 @@
-import { noteApp } from '../../foundation/app-log';
-import { timeOfDay } from '../../foundation/timing';
+import { noteApp } from '../../foundation/logs/app-log';
+import { timeOfDay } from '../../foundation/time/timing';
 import { Published } from '../../seam/service';
 import type { WorldPoint, WorldTile, WorldTileAddress } from '../../storage';
-import type { SettledView } from '../map/map-camera';
+import type { SettledView } from '../map-drawing/map-camera';
+import { inViewBox, viewBox } from '../map-drawing/view-box';
 import type { WorldFeed } from './world-feed';
 import type { WorldLayout } from './world-layout';
 import {
-  inViewBox,
   LIVE_MAX,
   LIVE_POLL_MS,
   PLAY_TICK_MS,
@@ -18,7 +18,6 @@ import {
   sampleRings,
   sinceForTiles,
   TILE_SLACK_MS,
-  viewBox,
   type WorldPlayItem,
   type WorldRing,
 } from './world-live';

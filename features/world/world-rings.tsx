@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import { timeOfDay } from '../../foundation/timing';
+import { timeOfDay } from '../../foundation/time/timing';
 import { LoopingView } from '../../native/looping-view';
 import type { LoopClock, Track } from '../../native/looping-view/api';
 import type { MapMarker } from '../../native/map-view/api';

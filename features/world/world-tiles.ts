@@ -1,6 +1,6 @@
 import type { WorldBounds, WorldPoint, WorldTile, WorldTileAddress } from '../../storage';
-import { latitudeAt, mercatorY, TILE_SIZE } from '../map/fit-view';
-import type { SettledView } from '../map/map-camera';
+import { latitudeAt, mercatorY, TILE_SIZE } from '../map-drawing/fit-view';
+import type { SettledView } from '../map-drawing/map-camera';
 
 /** The back-end cuts the world into the tiles of web maps. Of all their levels it serves two: a wide and a close one. */
 

@@ -1,13 +1,13 @@
 import { watchUncaughtErrors } from '../../native/uncaught-errors';
-import { noteApp } from '../app-log';
-import { askBackEnd } from '../back-end';
 import { fromABrowserExtension } from '../browser-client';
 import { type BuildFacts, buildFacts } from '../build-facts';
 import { isRecord } from '../json';
+import { noteApp } from '../logs/app-log';
 import { isReleasedDatabase } from '../released-database-error';
-import { deleteState, loadState, saveState } from '../state-file';
-import { timeOfDay } from '../timing';
-import { uptime } from '../uptime';
+import { askBackEnd } from '../remote/back-end';
+import { deleteState, loadState, saveState } from '../state/state-file';
+import { timeOfDay } from '../time/timing';
+import { uptime } from '../time/uptime';
 import {
   type Breadcrumb,
   buildCrashPayload,

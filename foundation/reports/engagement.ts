@@ -1,5 +1,5 @@
 import { appFront } from '../../native/app-front';
-import { uptime } from '../uptime';
+import { uptime } from '../time/uptime';
 import { experimentConsentAllows, onForgetExperiments, readEngagement, writeEngagement } from './experiments';
 
 /** Whoever has looked at the app for so long after the first run has taken to it. */

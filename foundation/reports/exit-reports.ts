@@ -1,8 +1,8 @@
 import { exitInfo } from '../../native/exit-info';
 import type { ExitRecord } from '../../native/exit-info/api';
 import { isRecord } from '../json';
-import { loadState, saveState } from '../state-file';
-import { timeOfDay } from '../timing';
+import { loadState, saveState } from '../state/state-file';
+import { timeOfDay } from '../time/timing';
 import { appLaunchedAt, crashReportingAllowed, enqueueCrash, loadPersistedTrail, queuedCrashes } from './crash-reports';
 import { exitClientId, exitToCrash, nextWatermark, selectReportableExits, wantsFullAnrTrace } from './process-exits';
 import { encodeStateSummary, loadMoved, type ProcessLoad } from './process-summary';

@@ -1,7 +1,7 @@
-import { askBackEnd } from '../back-end';
 import { API_BASE_URL } from '../build-settings';
 import { isRecord } from '../json';
-import { deleteState, loadState, saveState } from '../state-file';
+import { askBackEnd } from '../remote/back-end';
+import { deleteState, loadState, saveState } from '../state/state-file';
 import { isAnonymousId, randomAnonymousId } from './anonymous-id';
 import {
   CONTROL,

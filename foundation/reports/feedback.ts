@@ -1,7 +1,7 @@
-import { askBackEnd, BackEndTimeout } from '../back-end';
 import { API_BASE_URL } from '../build-settings';
 import { isRecord } from '../json';
-import { t } from '../language';
+import { t } from '../locale/language';
+import { askBackEnd, BackEndTimeout } from '../remote/back-end';
 
 /** What the user filled in. */
 export interface FeedbackDraft {

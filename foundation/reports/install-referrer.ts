@@ -1,7 +1,7 @@
 import { appFacts } from '../../native/app-facts';
-import { askBackEnd } from '../back-end';
 import { API_BASE_URL } from '../build-settings';
-import { timeOfDay } from '../timing';
+import { askBackEnd } from '../remote/back-end';
+import { timeOfDay } from '../time/timing';
 
 /** The store's settings, as far as they are needed here. */
 interface ReferrerSettings {

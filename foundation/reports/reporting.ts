@@ -1,6 +1,6 @@
 import { appFront } from '../../native/app-front';
-import { logStorage } from '../log-files';
-import { installLogStorage } from '../persistent-log';
+import { logStorage } from '../logs/log-files';
+import { installLogStorage } from '../logs/persistent-log';
 import { flushAnalytics } from './analytics';
 import { flushCrashes, hydrateCrashQueue, installCrashReporter, persistTrail } from './crash-reports';
 import { reportNativeExits } from './exit-reports';

@@ -5,8 +5,8 @@ import { ANALYTICS_ENDPOINT } from '../build-settings';
 import { desktopOs } from '../desktop';
 import { appDistribution, type Distribution } from '../distribution';
 import { isRecord } from '../json';
-import { deleteState, loadState, saveState } from '../state-file';
-import { timeOfDay } from '../timing';
+import { deleteState, loadState, saveState } from '../state/state-file';
+import { timeOfDay } from '../time/timing';
 import { isAnonymousId, randomAnonymousId } from './anonymous-id';
 import { breadcrumb } from './crash-reports';
 

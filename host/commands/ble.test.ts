@@ -3,8 +3,8 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { build } from 'esbuild';
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { ax25ToFrame, type KissFrame } from '../../core';
-import { createBleStream } from '../../links/ble';
-import { desktopBle } from '../../links/desktop-ble';
+import { createBleStream } from '../../links/bluetooth/ble';
+import { desktopBle } from '../../links/bluetooth/desktop-ble';
 import { KissTransport } from '../../links/kiss-transport';
 import type { BleDevice } from '../../native/link-modules/api';
 import { FOR_NODE } from '../../scripts/build.mjs';
@@ -14,9 +14,9 @@ import { FakeWinRt } from '../../test/fake-winrt';
 import { frameOf } from '../../test/frame-of';
 import { lendHostCommands } from '../../test/host-bridge';
 import { QUICK_RECONNECT } from '../../test/transport-contract';
-import { BlueZ } from '../bluez';
+import { BlueZ } from '../bluetooth/bluez';
+import { Noble } from '../bluetooth/noble';
 import type { EmitEvent } from '../command';
-import { Noble } from '../noble';
 import { bleCommands, bleInOwnProcess } from './ble';
 
 const HEARD = 'M0ABC-9>APRS,WIDE1-1:>over here';
@@ -59,7 +59,7 @@ describe.skipIf(!HAS_DBUS || process.platform !== 'linux').each(HAS_LIBRARY ? SY
     const { system, commands } = open();
     let takeBack: () => Promise<void>;
     beforeAll(async () => {
-      await build({ ...FOR_NODE, entryPoints: ['host/ble-process.ts'], outfile: PROGRAM });
+      await build({ ...FOR_NODE, entryPoints: ['host/bluetooth/ble-process.ts'], outfile: PROGRAM });
       await system.start();
       takeBack = lendHostCommands(commands);
     });

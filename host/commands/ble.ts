@@ -1,12 +1,12 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { bytesToBase64 } from '../../foundation/base64';
 import { TaskQueue } from '../../foundation/task-queue';
-import { MAX_WRITE_BYTES, offeredService } from '../../links/ble-services';
-import type { ConnectedBleDevice } from '../../links/desktop-ble';
-import { type GattLink, openGattLink } from '../../links/gatt-link';
+import { MAX_WRITE_BYTES, offeredService } from '../../links/bluetooth/ble-services';
+import type { ConnectedBleDevice } from '../../links/bluetooth/desktop-ble';
+import { type GattLink, openGattLink } from '../../links/bluetooth/gatt-link';
 import { answered, NoAnswer } from '../answered';
+import type { ConnectedDevice, HeardDevice, LowEnergy, OpenLowEnergy } from '../bluetooth/low-energy';
 import { type CommandGroup, type EmitEvent, forStation, forWindows } from '../command';
-import type { ConnectedDevice, HeardDevice, LowEnergy, OpenLowEnergy } from '../low-energy';
 import { inOwnProcess } from '../own-process';
 
 const SCAN_LOOK_MS = 1000;

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { listLinuxBluetooth } from '../../links/desktop-serial';
+import { listLinuxBluetooth } from '../../links/streams/desktop-serial';
 import { HAS_DBUS } from '../../test/dbus-daemon';
 import { FakeBlueZ } from '../../test/fake-bluez';
 import { lendHostCommands } from '../../test/host-bridge';

@@ -1,7 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
-import type { LinuxBluetoothList } from '../../links/desktop-serial';
+import type { LinuxBluetoothList } from '../../links/streams/desktop-serial';
+import { pairedRadios } from '../bluetooth/paired-radios';
 import { type CommandGroup, forStation } from '../command';
-import { pairedRadios } from '../paired-radios';
 
 export function bluetoothSerialCommands(): CommandGroup {
   return { commands: { bluetooth_serial_list: forStation(listBluetoothSerial) } };

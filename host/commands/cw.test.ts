@@ -1,13 +1,13 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { CwStore } from '../../features/cw/cw-store';
-import type { CwSendOptions } from '../../links/cw';
-import { createDesktopAudioModemStream } from '../../links/desktop-modem';
 import { KissTransport } from '../../links/kiss-transport';
+import type { CwSendOptions } from '../../links/sound/cw';
+import { createDesktopAudioModemStream } from '../../links/sound/desktop-modem';
 import { FakeSoundCards } from '../../test/fake-sound-cards';
 import { HAS_SOCAT } from '../../test/serial-cable';
 import { Arguments } from '../command';
 import { CommandTable } from '../command-table';
-import { SoundChannels } from '../sound-channels';
+import { SoundChannels } from '../sound/sound-channels';
 import { cwCommands } from './cw';
 import { modemCommands } from './modem';
 
@@ -16,7 +16,7 @@ const cards = new FakeSoundCards('Hill', 'Valley');
 const hillChannels = new SoundChannels();
 const hill = hostWithSound(hillChannels);
 const valley = hostWithSound();
-let bridge: typeof import('../../links/cw');
+let bridge: typeof import('../../links/sound/cw');
 
 function hostWithSound(channels = new SoundChannels()): CommandTable {
   const host = new CommandTable();
@@ -29,7 +29,7 @@ beforeAll(async () => {
   await cards.start();
   vi.stubEnv('PATH', `${cards.folder}:${process.env.PATH}`);
   vi.stubGlobal('__APRS_DESKTOP__', { os: 'linux', cw: true });
-  bridge = await import('../../links/cw');
+  bridge = await import('../../links/sound/cw');
 });
 afterAll(async () => {
   await hill.stop();

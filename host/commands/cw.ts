@@ -1,9 +1,9 @@
 import { MorseKeyer } from '../../modem/morse-keyer';
 import { type Arguments, type CommandGroup, type EmitEvent, forStation } from '../command';
-import { CwListener } from '../cw-listener';
-import { CwSender } from '../cw-sender';
-import { deviceOf, listenTo, listSoundDevices } from '../sound-card';
-import type { SoundChannels } from '../sound-channels';
+import { CwListener } from '../sound/cw-listener';
+import { CwSender } from '../sound/cw-sender';
+import { deviceOf, listenTo, listSoundDevices } from '../sound/sound-card';
+import type { SoundChannels } from '../sound/sound-channels';
 
 interface Listening {
   readonly listener: CwListener;

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { expect, test } from 'vitest';
-import { NmeaFixTracker } from '../../features/location/nmea-fixes';
-import { parseNmeaSentence } from '../../features/location/nmea-sentences';
+import { NmeaFixTracker } from '../../features/location/gps/nmea-fixes';
+import { parseNmeaSentence } from '../../features/location/gps/nmea-sentences';
 import { Arguments } from '../command';
 import { type GarminDriver, pluggedIn } from '../garmin-driver';
 import { GarminReader } from '../garmin-protocol';

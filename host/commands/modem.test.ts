@@ -2,14 +2,14 @@ import { readFileSync } from 'node:fs';
 import { SerialPort } from 'serialport';
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { Frame } from '../../core';
-import type { PttMode } from '../../links/audio-channel';
+import { KissTransport } from '../../links/kiss-transport';
+import type { PttMode } from '../../links/sound/audio-channel';
 import {
   createDesktopAudioModemStream,
   desktopModemStats,
   listDesktopAudioDevices,
   startDesktopModemCapture,
-} from '../../links/desktop-modem';
-import { KissTransport } from '../../links/kiss-transport';
+} from '../../links/sound/desktop-modem';
 import { FakeSoundCards } from '../../test/fake-sound-cards';
 import { frameOf } from '../../test/frame-of';
 import { lendHostCommands } from '../../test/host-bridge';

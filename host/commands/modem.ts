@@ -1,15 +1,15 @@
 import { bytesToBase64 } from '../../foundation/base64';
-import { normalizeCm108Pin, normalizePttMode } from '../../links/audio-channel';
-import type { DesktopAudioDevice, DesktopModemStats } from '../../links/desktop-modem';
+import { normalizeCm108Pin, normalizePttMode } from '../../links/sound/audio-channel';
+import type { DesktopAudioDevice, DesktopModemStats } from '../../links/sound/desktop-modem';
 import type { ModemMode } from '../../modem/tones';
-import { listCm108Devices } from '../cm108';
 import { type Arguments, type CommandGroup, type EmitEvent, forStation } from '../command';
-import { type KeyingChoice, openKeying, type RadioKeying } from '../radio-keying';
-import { deviceOf, listenTo, listSoundDevices, play, standBy } from '../sound-card';
-import { SoundChannels } from '../sound-channels';
-import { SoundRecording } from '../sound-recording';
-import type { StandBy } from '../sound-system';
-import { LONGEST_KEYING_MS, SoundTnc } from '../sound-tnc';
+import { listCm108Devices } from '../sound/cm108';
+import { type KeyingChoice, openKeying, type RadioKeying } from '../sound/radio-keying';
+import { deviceOf, listenTo, listSoundDevices, play, standBy } from '../sound/sound-card';
+import { SoundChannels } from '../sound/sound-channels';
+import { SoundRecording } from '../sound/sound-recording';
+import type { StandBy } from '../sound/sound-system';
+import { LONGEST_KEYING_MS, SoundTnc } from '../sound/sound-tnc';
 
 interface RunningModem {
   readonly tnc: SoundTnc;

@@ -3,17 +3,17 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { SSTV_MODES, sstvModesJson } from '../../features/sstv/sstv-modes';
-import { createDesktopAudioModemStream } from '../../links/desktop-modem';
 import { KissTransport } from '../../links/kiss-transport';
-import type { SstvHandlers, SstvSendOptions } from '../../links/sstv';
+import { createDesktopAudioModemStream } from '../../links/sound/desktop-modem';
+import type { SstvHandlers, SstvSendOptions } from '../../links/sound/sstv';
 import type { RgbPicture } from '../../modem/sstv-colour';
 import { keptFiles } from '../../native/kept-files';
 import type { SoundDevice } from '../../native/link-modules/api';
 import { FakeSoundCards } from '../../test/fake-sound-cards';
 import { HAS_SOCAT } from '../../test/serial-cable';
 import { CommandTable } from '../command-table';
-import { decodePng, encodePng } from '../png';
-import { SoundChannels } from '../sound-channels';
+import { decodePng, encodePng } from '../sound/png';
+import { SoundChannels } from '../sound/sound-channels';
 import { modemCommands } from './modem';
 import { sstvCommands } from './sstv';
 
@@ -22,7 +22,7 @@ const home = mkdtempSync(join(tmpdir(), 'home-'));
 /** Two computers. The station's modules are those of whoever has its turn. */
 const hill = hostWithSound();
 const valley = hostWithSound();
-let bridge: typeof import('../../links/sstv');
+let bridge: typeof import('../../links/sound/sstv');
 
 function hostWithSound(): CommandTable {
   const host = new CommandTable();
@@ -38,7 +38,7 @@ beforeAll(async () => {
   vi.stubEnv('PATH', `${cards.folder}:${process.env.PATH}`);
   vi.stubEnv('HOME', home);
   vi.stubGlobal('__APRS_DESKTOP__', { os: 'linux', sstv: true });
-  bridge = await import('../../links/sstv');
+  bridge = await import('../../links/sound/sstv');
   bridge.provideSstvModes(sstvModesJson);
 });
 beforeEach(() => takeTurn(hill));

@@ -6,14 +6,22 @@ import { plainFileName } from '../../foundation/plain-file-name';
 import { MEMORY_RATE } from '../../modem/sound-memory';
 import { KEPT_FILES_ADDRESS, keptFilePath, keptFiles } from '../../native/kept-files/index.node';
 import { type Arguments, type CommandGroup, type EmitEvent, forStation } from '../command';
-import { areOnOneCard, deviceOf, listenTo, listSoundDevices, onlyChoice, PLAYS_AFTER_MS, play } from '../sound-card';
-import type { SoundChannels } from '../sound-channels';
-import { recordedSound, wavFile } from '../sound-recording';
-import { DEFAULT_DEVICE } from '../sound-system';
-import { type SpeakerChoice, SpeakerCopy, SYSTEM_CHOICE } from '../speaker-copy';
-import { type EmitSstv, SstvListener } from '../sstv-listener';
-import { SstvSender } from '../sstv-sender';
-import { SstvTransmission } from '../sstv-transmission';
+import {
+  areOnOneCard,
+  deviceOf,
+  listenTo,
+  listSoundDevices,
+  onlyChoice,
+  PLAYS_AFTER_MS,
+  play,
+} from '../sound/sound-card';
+import type { SoundChannels } from '../sound/sound-channels';
+import { recordedSound, wavFile } from '../sound/sound-recording';
+import { DEFAULT_DEVICE } from '../sound/sound-system';
+import { type SpeakerChoice, SpeakerCopy, SYSTEM_CHOICE } from '../sound/speaker-copy';
+import { type EmitSstv, SstvListener } from '../sound/sstv-listener';
+import { SstvSender } from '../sound/sstv-sender';
+import { SstvTransmission } from '../sound/sstv-transmission';
 import { saveForUser } from '../user-folders';
 
 interface Listening {

@@ -1,7 +1,7 @@
 import { accessSync, constants } from 'node:fs';
 import { join } from 'node:path';
 import { HAS_BACK_END, RELEASE_KEY } from '../../foundation/build-settings';
-import { timeOfDay } from '../../foundation/timing';
+import { timeOfDay } from '../../foundation/time/timing';
 import { appFront } from '../../native/app-front/index.node';
 import { type CommandGroup, type EmitEvent, forStation } from '../command';
 import { confirmRelease, failedRelease, type Installation, type Release, showLife } from '../installation';

@@ -1,6 +1,6 @@
 import { createPublicKey, verify } from 'node:crypto';
-import { askBackEnd } from '../../foundation/back-end';
 import { isRecord, parseJson } from '../../foundation/json';
+import { askBackEnd } from '../../foundation/remote/back-end';
 import { like, list, must, type Of, record, text, within } from '../../foundation/shape';
 
 const archive = {

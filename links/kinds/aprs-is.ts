@@ -1,12 +1,12 @@
 import { aprsIsCallsignProblem, placeholderBaseCall } from '../../core';
-import { t } from '../../foundation/language';
+import { t } from '../../foundation/locale/language';
 import { appFacts } from '../../native/app-facts';
-import { AprsIsTransport } from '../aprs-is';
-import { resolveChannelFilter } from '../aprs-is-filter';
-import { aprsIsSoftware } from '../aprs-is-login';
-import type { Channel } from '../channel';
-import type { StreamFactories } from '../stream-factories';
-import { createTcpLineStream } from '../tcp';
+import { resolveChannelFilter } from '../aprs-is/aprs-is-filter';
+import { aprsIsSoftware } from '../aprs-is/aprs-is-login';
+import { AprsIsTransport } from '../aprs-is/aprs-is-transport';
+import type { Channel } from '../channels/channel';
+import type { StreamFactories } from '../streams/stream-factories';
+import { createTcpLineStream } from '../streams/tcp';
 import type { Transport } from '../transport';
 import { type LinkKind, type LinkStation, noteFor } from './link-kind';
 

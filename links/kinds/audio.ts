@@ -1,10 +1,10 @@
-import { isFeatureOn } from '../../foundation/feature-flags';
-import { t } from '../../foundation/language';
-import { effectiveModemMode, fx25CheckBytesFor, modemSlotTime } from '../audio-channel';
-import type { AudioModemOptions } from '../audio-modem';
-import type { Channel } from '../channel';
+import { t } from '../../foundation/locale/language';
+import { isFeatureOn } from '../../foundation/remote/feature-flags';
+import type { Channel } from '../channels/channel';
 import { DEFAULT_TNC_CONFIG, KissTransport } from '../kiss-transport';
-import type { StreamFactories } from '../stream-factories';
+import { effectiveModemMode, fx25CheckBytesFor, modemSlotTime } from '../sound/audio-channel';
+import type { AudioModemOptions } from '../sound/audio-modem';
+import type { StreamFactories } from '../streams/stream-factories';
 import type { Transport } from '../transport';
 import { journalled, type LinkKind, type LinkStation, noteFor } from './link-kind';
 

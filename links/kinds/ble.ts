@@ -1,12 +1,12 @@
-import { t } from '../../foundation/language';
-import { withBenshiControl } from '../benshi-link';
-import { advertisedCompany, looksLikeTidradio } from '../ble';
-import { looksLikeRadtel } from '../ble-services';
-import type { Channel } from '../channel';
+import { t } from '../../foundation/locale/language';
+import { advertisedCompany, looksLikeTidradio } from '../bluetooth/ble';
+import { looksLikeRadtel } from '../bluetooth/ble-services';
+import type { Channel } from '../channels/channel';
 import { KissTransport } from '../kiss-transport';
-import { withLinkFacts } from '../radio-identity';
-import { looksLikeAilunceHa2, looksLikeBbLink } from '../radio-models';
-import type { StreamFactories } from '../stream-factories';
+import { withBenshiControl } from '../radios/benshi-link';
+import { withLinkFacts } from '../radios/radio-identity';
+import { looksLikeAilunceHa2, looksLikeBbLink } from '../radios/radio-models';
+import type { StreamFactories } from '../streams/stream-factories';
 import type { Transport } from '../transport';
 import { type LinkKind, tncOptions, tncSettings } from './link-kind';
 

@@ -1,8 +1,8 @@
-import { t } from '../../foundation/language';
-import { withBenshiControl } from '../benshi-link';
-import type { Channel } from '../channel';
+import { t } from '../../foundation/locale/language';
+import type { Channel } from '../channels/channel';
 import { KissTransport } from '../kiss-transport';
-import type { StreamFactories } from '../stream-factories';
+import { withBenshiControl } from '../radios/benshi-link';
+import type { StreamFactories } from '../streams/stream-factories';
 import type { Transport } from '../transport';
 import { type LinkKind, noteFor, tncOptions, tncSettings } from './link-kind';
 

@@ -1,12 +1,12 @@
-import { type JournalKind, noteLink, noteUndecoded } from '../../foundation/link-journal';
-import type { StreamNote } from '../byte-stream';
-import type { Channel } from '../channel';
-import { kissPortFor } from '../kiss-port';
+import { type JournalKind, noteLink, noteUndecoded } from '../../foundation/logs/link-journal';
+import type { Channel } from '../channels/channel';
+import { kissPortFor } from '../channels/kiss-port';
 import { DEFAULT_TNC_CONFIG, type KissTransportOptions, type TncConfig } from '../kiss-transport';
-import { looksLikeMobilinkd } from '../radio-models';
-import type { StreamFactories } from '../stream-factories';
+import { looksLikeMobilinkd } from '../radios/radio-models';
+import type { StreamNote } from '../streams/byte-stream';
+import type { StreamFactories } from '../streams/stream-factories';
+import type { UsbDtrChoices } from '../streams/usb-devices';
 import type { Transport } from '../transport';
-import type { UsbDtrChoices } from '../usb-devices';
 
 /** What links take over from the station. */
 export interface LinkStation {

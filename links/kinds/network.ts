@@ -1,9 +1,9 @@
-import { t } from '../../foundation/language';
-import type { Channel } from '../channel';
-import { formatHostPort } from '../host-port';
+import { t } from '../../foundation/locale/language';
+import type { Channel } from '../channels/channel';
+import { formatHostPort } from '../channels/host-port';
 import { KissTransport } from '../kiss-transport';
 import { NEARBY_RECONNECT_POLICY } from '../reconnect';
-import type { StreamFactories } from '../stream-factories';
+import type { StreamFactories } from '../streams/stream-factories';
 import type { Transport } from '../transport';
 import { type LinkKind, tncOptions, tncSettings } from './link-kind';
 

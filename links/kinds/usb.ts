@@ -1,10 +1,10 @@
-import { t } from '../../foundation/language';
-import type { Channel } from '../channel';
+import { t } from '../../foundation/locale/language';
+import type { Channel } from '../channels/channel';
 import { KissTransport } from '../kiss-transport';
 import { NEARBY_RECONNECT_POLICY } from '../reconnect';
-import type { StreamFactories } from '../stream-factories';
+import type { StreamFactories } from '../streams/stream-factories';
+import { chosenSerialDevice, usbDtrFor } from '../streams/usb-devices';
 import type { Transport } from '../transport';
-import { chosenSerialDevice, usbDtrFor } from '../usb-devices';
 import { type LinkKind, type LinkStation, tncOptions, tncSettings } from './link-kind';
 
 export const usb: LinkKind<Settings> = {

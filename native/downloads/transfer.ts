@@ -1,5 +1,5 @@
-import { noteApp } from '../../foundation/app-log';
 import { formatBytes } from '../../foundation/file-kinds';
+import { noteApp } from '../../foundation/logs/app-log';
 
 export interface WantedFile {
   readonly fileName: string;

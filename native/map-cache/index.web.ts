@@ -1,5 +1,5 @@
-import { noteApp } from '../../foundation/app-log';
 import { invoke, isDesktop } from '../../foundation/desktop';
+import { noteApp } from '../../foundation/logs/app-log';
 import type { MapCache } from './api';
 import { createBrowserMapCache } from './browser-map-cache';
 

@@ -1,9 +1,9 @@
-import { placeIn, type SstvCrop } from '../../features/sstv/crop';
-import type { SstvMarkupItem } from '../../features/sstv/markup';
-import { type LetteringShape, shapeOf } from '../../features/sstv/markup-shapes';
 import { look } from '../look';
 import { pickBrowserFile } from '../outside-files/pick-browser-file';
 import type { PictureFonts, PictureMaker } from './api';
+import { placeIn, type SstvCrop } from './crop';
+import type { SstvMarkupItem } from './markup';
+import { type LetteringShape, shapeOf } from './markup-shapes';
 
 /** What the bridge to the audio modem asks for. */
 interface PictureOrder extends SstvCrop {

@@ -1,4 +1,4 @@
-import { Published } from '../../foundation/published';
+import { Published } from '../../foundation/state/published';
 import type { TabLockState } from './api';
 
 /** What the lock needs of a page, so that tests can play several tabs. */

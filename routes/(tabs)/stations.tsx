@@ -1,1 +1,1 @@
-export { StationsScreen as default } from '../../features/stations/stations-screen';
+export { StationsScreen as default } from '../../features/stations/list/stations-screen';

@@ -1,1 +1,1 @@
-export { VerifyLinkScreen as default } from '../../features/cloud/verify-link-screen';
+export { VerifyLinkScreen as default } from '../../features/cloud/sign-in/verify-link-screen';

@@ -1,1 +1,1 @@
-export { AttachmentScreen as default } from '../../features/messages/conversation/attachment-screen';
+export { AttachmentScreen as default } from '../../features/messages/bubbles/attachment-screen';

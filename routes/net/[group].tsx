@@ -1,1 +1,1 @@
-export { NetScreen as default } from '../../features/nets/room-screen';
+export { NetScreen as default } from '../../features/nets/room/room-screen';

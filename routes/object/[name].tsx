@@ -1,1 +1,1 @@
-export { ObjectScreen as default } from '../../features/stations/object-screen';
+export { ObjectScreen as default } from '../../features/stations/page/object-screen';

@@ -1,1 +1,1 @@
-export { PacketInspectorScreen as default } from '../../features/packets/packet-inspector-screen';
+export { PacketInspectorScreen as default } from '../../features/packet-inspector/packet-inspector-screen';

@@ -1,1 +1,1 @@
-export { GpsReceiverScreen as default } from '../../features/location/gps-receiver-screen';
+export { GpsReceiverScreen as default } from '../../features/radio/gps-receiver-screen';

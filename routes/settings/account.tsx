@@ -1,1 +1,1 @@
-export { AccountScreen as default } from '../../features/cloud/account-screen';
+export { AccountScreen as default } from '../../features/cloud/account/account-screen';

@@ -1,1 +1,1 @@
-export { AprsThursdaySettingsScreen as default } from '../../features/nets/thursday-settings-screen';
+export { AprsThursdaySettingsScreen as default } from '../../features/nets/reminders/thursday-settings-screen';

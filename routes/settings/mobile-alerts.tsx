@@ -1,1 +1,1 @@
-export { MobileAlertsSettingsScreen as default } from '../../features/stations/mobile-alert-settings';
+export { MobileAlertsSettingsScreen as default } from '../../features/stations/mobiles/mobile-alert-settings';

@@ -1,1 +1,1 @@
-export { PacketLogScreen as default } from '../../features/packets/packet-log-screen';
+export { PacketLogScreen as default } from '../../features/packets/log/packet-log-screen';

@@ -1,1 +1,1 @@
-export { ServiceDirectoryScreen as default } from '../../features/services/service-file-screen';
+export { ServiceDirectoryScreen as default } from '../../features/services/imported/service-file-screen';

@@ -1,1 +1,1 @@
-export { SyncChoicesScreen as default } from '../../features/cloud/sync-choices-screen';
+export { SyncChoicesScreen as default } from '../../features/cloud/sync/sync-choices-screen';

@@ -1,1 +1,1 @@
-export { StationScreen as default } from '../../features/stations/station-page';
+export { StationScreen as default } from '../../features/stations/page/station-page';

@@ -1,1 +1,1 @@
-export { TrackExportScreen as default } from '../../features/stations/track-export-screen';
+export { TrackExportScreen as default } from '../../features/stations/track/track-export-screen';

@@ -1,1 +1,1 @@
-export { WorldStationScreen as default } from '../../features/world/world-station-screen';
+export { WorldStationScreen as default } from '../../features/stations/page/world-station-screen';

@@ -1,6 +1,6 @@
 import { type ReactNode, useCallback, useMemo, useState, useSyncExternalStore } from 'react';
 import { View } from 'react-native';
-import { Published } from '../../foundation/published';
+import { Published } from '../../foundation/state/published';
 import { type AsideOffer, type Frame, FrameContext } from '../../ui/navigation/frame';
 import { makeStyles } from '../../ui/theme';
 import { asideFillLayout, asideLayout, pageWidth } from './pane-widths';

@@ -1,4 +1,4 @@
-import { saveState, stateFile } from '../../foundation/state-file';
+import { saveState, stateFile } from '../../foundation/state/state-file';
 import { Published, type Snapshot } from '../../seam/service';
 import type { PaneSection } from '../../ui/navigation/sections';
 import { type ListPaneWidths, parseListPaneWidths } from './pane-widths';

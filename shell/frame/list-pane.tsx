@@ -1,7 +1,7 @@
 import { type ReactNode, useRef, useState } from 'react';
 import { PanResponder, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
-import { uptime } from '../../foundation/uptime';
+import { useT } from '../../foundation/locale/i18n-provider';
+import { uptime } from '../../foundation/time/uptime';
 import type { MessageKey } from '../../i18n/catalog';
 import { useSnapshot } from '../../seam/use-snapshot';
 import { type PaneSection, sectionRoot } from '../../ui/navigation/sections';

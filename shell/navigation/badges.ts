@@ -5,7 +5,7 @@ import { DEFAULT_NAV_ORDER, type NavKey, type NavOrder } from '../../config/nav-
 import type { AppEngine, LinkStatusView, ThreadsView } from '../../engine/app-engine';
 import { useEngineValue, useLinkStatusValue, useThreadsValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
-import type { ShownRadioFiles } from '../../features/radio-files/radio-files-service';
+import type { ShownRadioFiles } from '../../features/radio-files/transfers/radio-files-service';
 import { useUpdateReady } from '../../features/updates/use-updates';
 import { type NewNavState, stickeredKeys } from '../../features/whats-new/new-places';
 import { useSnapshotPart } from '../../seam/use-snapshot';

@@ -1,4 +1,4 @@
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { LoopingView } from '../../native/looping-view';
 import type { LoopClock, Track } from '../../native/looping-view/api';
 import { IconDrawer } from '../../ui/icons';

@@ -1,9 +1,9 @@
 import { Animated, Text, View } from 'react-native';
 import { DEFAULT_NAV_ORDER } from '../../config/nav-order';
 import { useEngineValue } from '../../engine/use-engine';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { IconDrawer } from '../../ui/icons';
-import { Sheet } from '../../ui/sheet';
+import { Sheet } from '../../ui/overlays/sheet';
 import { fonts, makeStyles, radius, useTheme } from '../../ui/theme';
 import { Touchable } from '../../ui/touchable';
 import { sameOrder } from './arranging';

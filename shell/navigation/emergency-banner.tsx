@@ -2,7 +2,7 @@ import { router } from 'expo-router';
 import { Text } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { isUnheard } from '../../features/beacon/unheard-emergency';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { fonts, makeStyles } from '../../ui/theme';
 import { Touchable } from '../../ui/touchable';
 

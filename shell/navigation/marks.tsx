@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import { type Translate, useT } from '../../foundation/i18n-provider';
+import { type Translate, useT } from '../../foundation/locale/i18n-provider';
 import { LoopingView } from '../../native/looping-view';
 import type { LoopClock, Track } from '../../native/looping-view/api';
-import { FixedText } from '../../ui/fixed-text';
 import { useMotion } from '../../ui/motion';
+import { FixedText } from '../../ui/text/fixed-text';
 import { fonts, makeStyles, radius } from '../../ui/theme';
 import type { NavBadge } from './badges';
 import type { NavItem } from './places';

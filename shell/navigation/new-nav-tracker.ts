@@ -4,7 +4,7 @@ import { DEFAULT_NAV_ORDER } from '../../config/nav-order';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
-import { useFeatureFlags } from '../../foundation/feature-flags';
+import { useFeatureFlags } from '../../foundation/remote/feature-flags';
 import { trackEvent } from '../../foundation/reports/analytics';
 import { decideDrawerHint } from '../../ui/navigation/drawer-hints';
 import { shownNavOrder } from '../../ui/shown-nav-order';

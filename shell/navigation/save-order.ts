@@ -1,10 +1,10 @@
 import { DEFAULT_NAV_ORDER, type NavOrder } from '../../config/nav-order';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { trackEvent } from '../../foundation/reports/analytics';
 import type { MessageKey } from '../../i18n/catalog';
-import { confirmDialog } from '../../ui/dialogs';
+import { confirmDialog } from '../../ui/overlays/dialogs';
 import { mergeVisibleOrder } from './arranging';
 
 /** Keeps the order that the operator gave to the places that show. */

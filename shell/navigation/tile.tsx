@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import { View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { pointer } from '../../native/pointer';
-import { FixedText } from '../../ui/fixed-text';
 import { type LiftReactions, LiftTouch } from '../../ui/lift-touch';
+import { FixedText } from '../../ui/text/fixed-text';
 import { makeStyles, radius, useTheme } from '../../ui/theme';
 import type { NavBadge } from './badges';
 import { Badge } from './marks';

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Animated } from 'react-native';
 import type { NavKey, NavOrder } from '../../config/nav-order';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { trackEvent } from '../../foundation/reports/analytics';
 import { screenReader } from '../../native/screen-reader';
 import { useSnapshot } from '../../seam/use-snapshot';

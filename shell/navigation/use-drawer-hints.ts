@@ -1,8 +1,8 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { useWhatsNewSheetUp } from '../../features/whats-new/whats-new-sheet';
-import { noteApp } from '../../foundation/app-log';
 import { isDesktop } from '../../foundation/desktop';
+import { noteApp } from '../../foundation/logs/app-log';
 import { trackEvent } from '../../foundation/reports/analytics';
 import { useMotion } from '../../ui/motion';
 import {

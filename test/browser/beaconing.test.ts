@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { defaultChannel } from '../../links/channel';
+import { defaultChannel } from '../../links/channels/channel';
 import { FakeAprsIs } from '../fake-aprs-is';
 import { openBrowser } from './browser';
 import { DesktopHost } from './desktop-host';

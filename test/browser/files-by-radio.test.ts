@@ -1,6 +1,6 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { defaultChannel } from '../../links/channel';
+import { defaultChannel } from '../../links/channels/channel';
 import { FakeKissTnc } from '../fake-kiss-tnc';
 import { complaintsOf, openBrowser } from './browser';
 import { DesktopHost } from './desktop-host';

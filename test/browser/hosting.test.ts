@@ -1,7 +1,7 @@
 import type { Browser } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { DEFAULT_CONFIG } from '../../config/app-config';
-import { defaultChannel } from '../../links/channel';
+import { defaultChannel } from '../../links/channels/channel';
 import { FakeAprsIs } from '../fake-aprs-is';
 import { FakeBots } from '../fake-bots';
 import { FakeKissTnc } from '../fake-kiss-tnc';

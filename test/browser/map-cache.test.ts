@@ -11,7 +11,7 @@ declare global {
 
 const PAGE = `
   import * as mapCache from './native/map-cache';
-  import { readAppLog } from './foundation/app-log';
+  import { readAppLog } from './foundation/logs/app-log';
   Object.assign(globalThis, { mapCache, readLog: readAppLog });
 `;
 const WORKERS = { sw: 'public/sw.js', 'map-cache': 'public/map-cache.js' };

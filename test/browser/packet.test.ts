@@ -1,7 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { defaultChannel } from '../../links/channel';
-import { Ax25LinkManager } from '../../links/connected-link-manager';
+import { defaultChannel } from '../../links/channels/channel';
+import { Ax25LinkManager } from '../../links/connected-mode/connected-link-manager';
 import { FakeKissTnc } from '../fake-kiss-tnc';
 import { complaintsOf, openBrowser } from './browser';
 import { DesktopHost } from './desktop-host';

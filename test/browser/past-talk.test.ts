@@ -1,7 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { parseCallsign, parseLine } from '../../core';
-import { writeRadioFilesState } from '../../features/radio-files/radio-files-state';
+import { writeRadioFilesState } from '../../features/radio-files/transfers/radio-files-state';
 import type { AprsStore } from '../../storage';
 import { complaintsOf, openBrowser } from './browser';
 import { DesktopHost } from './desktop-host';

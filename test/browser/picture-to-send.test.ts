@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { SstvMarkupItem } from '../../features/sstv/markup';
 import type { PictureMaker } from '../../native/picture-maker/api';
+import type { SstvMarkupItem } from '../../native/picture-maker/markup';
 import { openBrowser } from './browser';
 import { serveModules } from './module-page';
 

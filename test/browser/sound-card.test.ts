@@ -1,8 +1,8 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { ax25ToFrame, formatTnc2, frameToAx25, KissDeframer, kissEncode } from '../../core';
-import { listenTo, play } from '../../host/sound-card';
-import { SoundTnc } from '../../host/sound-tnc';
+import { listenTo, play } from '../../host/sound/sound-card';
+import { SoundTnc } from '../../host/sound/sound-tnc';
 import { FakeSoundCards } from '../fake-sound-cards';
 import { frameOf } from '../frame-of';
 import { HAS_SOCAT } from '../serial-cable';

@@ -1,14 +1,14 @@
 import { useState } from 'react';
 import { Text, TextInput } from 'react-native';
-import { confirmDialog, noticeDialog } from '../dialogs';
-import { InfoTip } from '../info-tip';
+import { InfoTip } from '../help/info-tip';
+import { confirmDialog, noticeDialog } from '../overlays/dialogs';
+import { ActionSheet, Sheet } from '../overlays/sheet';
+import { TimePickerSheet } from '../overlays/time-picker-sheet';
+import { ZoomableImage } from '../pictures/zoomable-image';
 import { GroupBody } from '../settings/groups';
 import { NavRow } from '../settings/rows';
 import { useShared } from '../settings/shared';
-import { ActionSheet, Sheet } from '../sheet';
 import { useTheme } from '../theme';
-import { TimePickerSheet } from '../time-picker-sheet';
-import { ZoomableImage } from '../zoomable-image';
 import { Chapter, Specimens } from './chapter';
 
 const TIP =

@@ -1,6 +1,6 @@
 import { useState, useSyncExternalStore } from 'react';
 import { Text, View } from 'react-native';
-import { getLanguage, setLanguage, subscribeLanguage } from '../../foundation/language';
+import { getLanguage, setLanguage, subscribeLanguage } from '../../foundation/locale/language';
 import { getThemeMode, setThemeMode, subscribeThemeMode } from '../../foundation/theme-mode';
 import { Segmented } from '../settings/controls';
 import { SettingsPage } from '../settings/page';

@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { ActionIcon } from '../action-icon';
-import { confirmDialog } from '../dialogs';
 import { IconMap, IconRadio } from '../icons';
+import { confirmDialog } from '../overlays/dialogs';
+import { ActionSheet } from '../overlays/sheet';
 import { StackedChips, StackedChoice } from '../settings/controls';
 import { FieldHeading, GroupBody, SectionHeading, SettingsGroup } from '../settings/groups';
 import { ChoiceRow, NavRow, ToggleRow } from '../settings/rows';
 import { useShared } from '../settings/shared';
-import { ActionSheet } from '../sheet';
 import { StatusBanner } from '../status-banner';
 import { TabTitle } from '../tab-title';
 import { useTheme } from '../theme';

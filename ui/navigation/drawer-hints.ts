@@ -1,9 +1,9 @@
-import { DAY_MS, HOUR_MS } from '../../foundation/durations';
 import { isRecord } from '../../foundation/json';
-import { Published } from '../../foundation/published';
-import { loadState, saveState } from '../../foundation/state-file';
-import { isFiniteNumber } from '../../foundation/stored-values';
-import { timeOfDay } from '../../foundation/timing';
+import { Published } from '../../foundation/state/published';
+import { loadState, saveState } from '../../foundation/state/state-file';
+import { isFiniteNumber } from '../../foundation/state/stored-values';
+import { DAY_MS, HOUR_MS } from '../../foundation/time/durations';
+import { timeOfDay } from '../../foundation/time/timing';
 
 /**
  * New users don't find the drawer by themselves. The app opens it for them once, then nudges its handle now and then

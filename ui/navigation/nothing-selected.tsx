@@ -1,5 +1,5 @@
 import { Text, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { makeStyles } from '../theme';
 import { type PaneSection, SECTION_HINTS } from './sections';
 

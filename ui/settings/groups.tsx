@@ -1,6 +1,6 @@
 import { Children, createContext, Fragment, isValidElement, type ReactNode, useContext } from 'react';
 import { Text, View } from 'react-native';
-import { InfoTip } from '../info-tip';
+import { InfoTip } from '../help/info-tip';
 import { makeStyles, useTheme } from '../theme';
 import { useShared } from './shared';
 

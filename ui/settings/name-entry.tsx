@@ -1,6 +1,6 @@
 import { TextInput, View } from 'react-native';
-import { capitals } from '../pending-edit';
-import { useWordsRoom } from '../room-for-text';
+import { capitals } from '../inputs/pending-edit';
+import { useWordsRoom } from '../text/room-for-text';
 import { makeStyles, useTheme } from '../theme';
 import { useShared } from './shared';
 import { SmallButton } from './small-button';

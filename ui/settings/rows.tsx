@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { CHEVRON_SIZE, IconChevron, IconExternal } from '../icons';
-import { useWordsRoom } from '../room-for-text';
 import { useTightWindow } from '../screen-hooks';
+import { useWordsRoom } from '../text/room-for-text';
 import { makeStyles, useTheme } from '../theme';
 import { Touchable } from '../touchable';
 import { Segmented, type SegmentedProps, TapSwitch } from './controls';

@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
-import { useWordsRoom } from '../room-for-text';
+import { useT } from '../../foundation/locale/i18n-provider';
 import { useTightWindow } from '../screen-hooks';
+import { useWordsRoom } from '../text/room-for-text';
 import { makeStyles, useTheme } from '../theme';
 import { Touchable } from '../touchable';
 import { useShared } from './shared';

@@ -1,7 +1,7 @@
 import { useCallback, useSyncExternalStore } from 'react';
 import { textPairs } from '../../../foundation/json';
-import { Announced } from '../../../foundation/published';
-import { loadState, saveState } from '../../../foundation/state-file';
+import { Announced } from '../../../foundation/state/published';
+import { loadState, saveState } from '../../../foundation/state/state-file';
 import { appFront } from '../../../native/app-front';
 
 const FILE = 'message-drafts.json';

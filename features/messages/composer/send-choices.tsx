@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { withStationLongMessages } from '../../../config/message-settings';
 import { useEngineValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { trackSettingChanged } from '../../../foundation/reports/analytics';
 import { ActionSheet, makeStyles, Touchable } from '../../../ui';
 import type { ConversationState } from '../conversation/use-conversation';

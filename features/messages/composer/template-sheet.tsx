@@ -2,7 +2,7 @@ import { useRouter } from 'expo-router';
 import { ScrollView, Text, View } from 'react-native';
 import { MAX_MESSAGE_TEXT, utf8Length } from '../../../core';
 import { useEngineValue } from '../../../engine/use-engine';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { look } from '../../../native/look';
 import { CloseButton, IconSettings, makeStyles, Sheet, Touchable } from '../../../ui';
 import {

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { useEngineValue } from '../../../engine/use-engine';
 import { useStation } from '../../../engine/use-station';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { useSnapshot } from '../../../seam/use-snapshot';
 import { WINLINK_SERVICE } from '../../services/winlink-address';
+import { replySubject, threadSubject } from '../../threads/email-text';
 import { isRunning } from '../../winlink/winlink-job';
-import { replySubject, threadSubject } from '../conversation/email-text';
 import type { ConversationState } from '../conversation/use-conversation';
 
 /** How an answer to an e-mail leaves from its conversation. */

@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 import { notificationAccess } from '../../../engine/notifications/access';
 import { useThreadsValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { screenReader } from '../../../native/screen-reader';
 import type { Thread } from '../../../storage';
 import { threadName } from './thread-names';

@@ -1,8 +1,8 @@
 import { useRouter } from 'expo-router';
 import { type ReactNode, useState } from 'react';
 import { Text, View } from 'react-native';
-import { relativeAgePhrase } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
+import { relativeAgePhrase } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { type Station, stationProvenance } from '../../../storage';
 import {
   BackButton,
@@ -17,7 +17,7 @@ import {
   useWordsRoom,
 } from '../../../ui';
 import { PageConnectionStatus } from '../../radio/connection-status';
-import { useRange } from '../../stations/range';
+import { useRange } from '../../stations/page/range';
 import { makersThread } from './conversation';
 import { ConversationMenu } from './conversation-menu';
 import { useGroupState } from './group-state';

@@ -3,8 +3,8 @@ import { activeExtraIdentities, mergesThreads } from '../../../config/identities
 import type { LongMessageDecision } from '../../../config/message-settings';
 import { parseCallsign } from '../../../core';
 import { useEngineValue } from '../../../engine/use-engine';
-import { useFeatureFlag } from '../../../foundation/feature-flags';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
+import { useFeatureFlag } from '../../../foundation/remote/feature-flags';
 import type { MessageKey } from '../../../i18n/catalog';
 import { directThreadId, type Thread } from '../../../storage';
 import { ActionSheet, goBack, type SheetAction } from '../../../ui';

@@ -1,4 +1,4 @@
-import { isSameLocalDay } from '../../../foundation/format-time';
+import { isSameLocalDay } from '../../../foundation/locale/format-time';
 import { type ConversationItem, itemFirst, itemLast, itemMessages, rejoinParts } from '../../../messaging/part-joining';
 import { type RunLabel, runLabel } from '../../../messaging/thread-routes';
 import type { Message } from '../../../storage';

@@ -1,6 +1,6 @@
 import { type Href, useRouter } from 'expo-router';
 import { useEngineValue } from '../../../engine/use-engine';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import type { Thread } from '../../../storage';
 import type { SheetAction } from '../../../ui';
 import { ServiceAlerts } from '../../services/service-alerts';

@@ -1,11 +1,11 @@
 import { Text, View } from 'react-native';
 import { findGroup, type MessageGroup, switchGroup, updateGroup } from '../../../config/message-settings';
 import { useEngineValue } from '../../../engine/use-engine';
-import { noteApp } from '../../../foundation/app-log';
 import { detached } from '../../../foundation/detached';
-import { dateShort } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
-import { timeOfDay } from '../../../foundation/timing';
+import { dateShort } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
+import { noteApp } from '../../../foundation/logs/app-log';
+import { timeOfDay } from '../../../foundation/time/timing';
 import { makeStyles, radius, Touchable, useClock, useShared, useWordsRoom } from '../../../ui';
 import type { GroupState } from './group-state';
 

@@ -1,6 +1,6 @@
 import { findGroup, type MessageGroup } from '../../../config/message-settings';
 import { useEngineValue } from '../../../engine/use-engine';
-import { useFeatureFlag } from '../../../foundation/feature-flags';
+import { useFeatureFlag } from '../../../foundation/remote/feature-flags';
 import type { Conversation } from './conversation';
 
 export interface GroupState {

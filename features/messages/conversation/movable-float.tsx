@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { type LayoutChangeEvent, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
-import { saveState, stateFile } from '../../../foundation/state-file';
+import { saveState, stateFile } from '../../../foundation/state/state-file';
 import {
   Animated,
   Gesture,

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useEngineValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { NameForm, onComputer, Sheet } from '../../../ui';
 
 const LONGEST_NAME = 30;

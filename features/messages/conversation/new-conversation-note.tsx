@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import { SUPPORT_EMAIL } from '../../../foundation/build-settings';
-import { type Translate, useT } from '../../../foundation/i18n-provider';
+import { type Translate, useT } from '../../../foundation/locale/i18n-provider';
 import { makeStyles, radius } from '../../../ui';
 
 interface NewConversationNoteProps {

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Text } from 'react-native';
 import { useEngineValue } from '../../../engine/use-engine';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import type { MessageKey } from '../../../i18n/catalog';
 import { makeStyles, NameForm, onComputer, Sheet, useTheme } from '../../../ui';
 import { CommandPreview } from '../../delivery/command-preview';

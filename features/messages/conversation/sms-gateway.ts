@@ -3,7 +3,7 @@ import { findCommand } from '../../services/command-text';
 import type { ServiceCommand } from '../../services/manifest';
 import { deriveSmsAliases, numberForAlias, type SmsAlias } from '../../services/sms-aliases';
 import { useService } from '../../services/use-services';
-import { useThreadMessages } from './thread-messages';
+import { useThreadMessages } from '../../threads/thread-messages';
 
 /** The service that carries text messages, as far as it keeps names for phone numbers. */
 export interface SmsGateway {

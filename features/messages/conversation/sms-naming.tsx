@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import type { Thread } from '../../../storage';
 import type { SheetAction } from '../../../ui';
 import { onComputer } from '../../../ui';

@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
-import { useForumLink } from '../../../foundation/forum-links';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
+import { useForumLink } from '../../../foundation/remote/forum-links';
 import { ForumLink, makeStyles, radius } from '../../../ui';
 
 /** Points those who write to the makers to the forum, where others can answer too. */

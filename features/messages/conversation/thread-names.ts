@@ -1,7 +1,7 @@
-import { getLanguage, type LanguageCode, t, translate } from '../../../foundation/language';
+import { getLanguage, type LanguageCode, t, translate } from '../../../foundation/locale/language';
 import { appThreadLabel } from '../../../messaging/app-mail';
 import { appMailThread, type Thread } from '../../../storage';
-import { serviceIdForGroup } from '../../nets/group-service';
+import { serviceIdForGroup } from '../../services/group-service';
 import type { ServiceManifest } from '../../services/manifest';
 import type { Conversation } from './conversation';
 

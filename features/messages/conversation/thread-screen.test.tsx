@@ -10,7 +10,7 @@ import { place, visits } from '../../../test/screen-router';
 import { type StillEngine, stillEngine } from '../../../test/still-engine';
 import { storedMessage } from '../../../test/stored-message';
 import { press } from '../../../test/use-screen';
-import { useActiveThread } from './active-thread';
+import { useActiveThread } from '../../threads/active-thread';
 import { ThreadScreen } from './thread-screen';
 
 const CONFIG = { ...DEFAULT_CONFIG, callsign: 'Q0OWN' };

@@ -3,15 +3,15 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { KeyboardAvoidingView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue } from '../../../engine/use-engine';
-import { noteApp } from '../../../foundation/app-log';
 import { detached } from '../../../foundation/detached';
+import { noteApp } from '../../../foundation/logs/app-log';
 import type { FollowingScrollHandle } from '../../../native/following-scroll/api';
 import { LeadHome, makeStyles, routeParam, useAnnounce } from '../../../ui';
 import { useMissed } from '../../delivery/missed-note';
+import { useActiveThread } from '../../threads/active-thread';
 import { Composer } from '../composer/composer';
 import { LongMessagesSheet } from '../composer/send-choices';
 import { useConversationAside } from '../detail/message-aside';
-import { useActiveThread } from './active-thread';
 import {
   type AskedConversation,
   type Conversation,

@@ -3,14 +3,14 @@ import type { AppEngine } from '../../../engine/app-engine';
 import { useEngineValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
 import { TEXT_KIND } from '../../../foundation/file-kinds';
-import { useT } from '../../../foundation/i18n-provider';
-import { timeOfDay } from '../../../foundation/timing';
+import { useT } from '../../../foundation/locale/i18n-provider';
+import { timeOfDay } from '../../../foundation/time/timing';
 import type { MessageKey } from '../../../i18n/catalog';
 import type { Message } from '../../../storage';
 import { clipboardAvailable, type SheetAction, shareTextFile, useCopied } from '../../../ui';
-import type { PacketConnectResult, PacketSession } from '../../packet-terminal/packet-session';
-import { packetSessionLive, packetStatus } from '../../packet-terminal/session-status';
-import { chatText, transcriptFileName } from '../../packet-terminal/transcript-text';
+import type { PacketConnectResult, PacketSession } from '../../packet-sessions/packet-session';
+import { packetSessionLive, packetStatus } from '../../packet-sessions/session-status';
+import { chatText, transcriptFileName } from '../../packet-sessions/transcript-text';
 
 const COPIED_MS = 1500;
 

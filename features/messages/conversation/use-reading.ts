@@ -1,7 +1,7 @@
 import { startTransition, useCallback, useEffect, useRef, useState } from 'react';
 import { useEngineValue, useThreadsValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
-import { keepUnchanged } from '../../../foundation/keep-unchanged';
+import { keepUnchanged } from '../../../foundation/state/keep-unchanged';
 import type { ConversationPart, Message, Stretch } from '../../../storage';
 
 /** As many as the station gives of the newest. */

@@ -2,7 +2,7 @@ import { type Href, useRouter } from 'expo-router';
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import type { PathHop } from '../../../core';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import type { Message, StoredPacket } from '../../../storage';
 import {
   fonts,

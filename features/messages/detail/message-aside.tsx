@@ -1,7 +1,7 @@
 import { useRouter } from 'expo-router';
 import { useCallback, useState } from 'react';
 import { useAside, useAsideRoom } from '../../../ui';
-import { StationPage } from '../../stations/station-page';
+import { StationPage } from '../../stations/page/station-page';
 import { usePeerStation } from '../conversation/peer-station';
 import type { ConversationState } from '../conversation/use-conversation';
 import { MessageDetailPage } from './message-detail-page';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type MessageParams, translate } from '../../../foundation/language';
+import { type MessageParams, translate } from '../../../foundation/locale/language';
 import type { MessageKey } from '../../../i18n/catalog';
 import type { Message, StoredPacket } from '../../../storage';
 import { storedMessage } from '../../../test/stored-message';

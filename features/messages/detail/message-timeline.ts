@@ -1,13 +1,13 @@
 import { type PathHop, pathHops } from '../../../core';
 import type { DeliveryDetail } from '../../../engine/app-engine';
-import { countdown, dateShort } from '../../../foundation/format-time';
-import type { Translate } from '../../../foundation/i18n-provider';
+import { countdown, dateShort } from '../../../foundation/locale/format-time';
+import type { Translate } from '../../../foundation/locale/i18n-provider';
 import { canRetransmit, isResolved } from '../../../messaging/delivery-status';
 import { describeWatch, type HeardWatch } from '../../../messaging/watches';
 import { type DeliveryVia, isRestoredUnsent, type Message, type StoredPacket } from '../../../storage';
-import type { Relay } from '../../cloud/use-relay';
+import type { Relay } from '../../cloud/remote-station/use-relay';
 import { deliveryStateLabel } from '../../delivery/delivery-texts';
-import { isUnnumbered } from '../conversation/message-actions';
+import { isUnnumbered } from '../bubbles/message-actions';
 
 /** One thing that became of a message. */
 export interface TimelineRow {

@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
-import { dateShort } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
+import { dateShort } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { fonts, IconDigipeat, makeStyles, useClock, useTheme } from '../../../ui';
 import type { TimelineRow } from './message-timeline';
 

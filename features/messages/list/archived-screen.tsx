@@ -4,7 +4,7 @@ import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue, useThreadsValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { threadRowRoute } from '../../../messaging/thread-routes';
 import type { Thread } from '../../../storage';
 import {
@@ -30,8 +30,8 @@ import {
   useSplitLayout,
   useTheme,
 } from '../../../ui';
+import { ListRow } from '../../threads/list-row';
 import { threadName } from '../conversation/thread-names';
-import { ListRow } from './list-row';
 import { activityAge } from './listed-threads';
 import { ThreadMenu } from './thread-menu';
 

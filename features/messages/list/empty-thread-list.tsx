@@ -1,6 +1,6 @@
 import { type Href, useRouter } from 'expo-router';
 import { Text, View } from 'react-native';
-import { type Translate, useT } from '../../../foundation/i18n-provider';
+import { type Translate, useT } from '../../../foundation/locale/i18n-provider';
 import type { ThreadKind } from '../../../storage';
 import { makeStyles, Touchable, useShared } from '../../../ui';
 import { useIsPlaceMissed } from '../../location/nothing-heard';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { parseThreadId, type Thread } from '../../../storage';
 import { incomingFile, outgoingFile, receivedFile, sentFile } from '../../../test/radio-files';
-import type { ShownRadioFiles } from '../../radio-files/radio-files-service';
+import type { ShownRadioFiles } from '../../radio-files/transfers/radio-files-service';
 import { fileActivityByPeer, withFileActivity, withoutPutAway } from './file-activity';
 
 const MINUTE = 60_000;

@@ -1,7 +1,7 @@
 import { type Thread, threadOwn } from '../../../storage';
-import type { ShownRadioFiles } from '../../radio-files/radio-files-service';
-import { offerLapsed, type RadioTransfer } from '../../radio-files/radio-transfer';
-import { filedUnder, partnersOf } from '../conversation/thread-files';
+import { offerLapsed, type RadioTransfer } from '../../radio-files/pacsat/radio-transfer';
+import type { ShownRadioFiles } from '../../radio-files/transfers/radio-files-service';
+import { filedUnder, partnersOf } from '../bubbles/thread-files';
 
 /** The newest that happened with a station's files. */
 export interface FileActivity {

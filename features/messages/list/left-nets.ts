@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { useEngineValue, useThreadsValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
+import { GROUP_SERVER_THREAD } from '../../../messaging/groups/group-names';
+import { deriveNetStatus } from '../../../messaging/groups/net-status';
 import type { Message } from '../../../storage';
-import { GROUP_SERVER_THREAD } from '../../nets/group-names';
-import { deriveNetStatus } from '../../nets/net-status';
 
 /** The nets that the station has left, or that have let go of it. */
 export function useLeftNets(now: number): ReadonlySet<string> {

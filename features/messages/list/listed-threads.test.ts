@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { setLanguage } from '../../../foundation/language';
+import { setLanguage } from '../../../foundation/locale/language';
 import { parseThreadId, type Thread, type ThreadKind } from '../../../storage';
 import type { ServiceManifest } from '../../services/manifest';
 import { type ListFacts, listThreads, provenanceByPeer } from './listed-threads';

@@ -1,5 +1,5 @@
 import type { MessageGroup } from '../../../config/message-settings';
-import { relativeAge } from '../../../foundation/format-time';
+import { relativeAge } from '../../../foundation/locale/format-time';
 import {
   type ProvenanceSummary,
   type Station,

@@ -2,7 +2,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { type ReactNode, useCallback, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import type { SearchHit } from '../../../storage';
 import { BackButton, goBack, LongList, makeStyles, Panel, pushRow, routeParam, SearchBox } from '../../../ui';
 import { keyOfLine, type ResultLine, ResultLineRow, SHORTEST_QUERY, useFound, useResultLines } from './search-results';

@@ -1,6 +1,6 @@
 import type { AppEngine } from '../../../engine/app-engine';
 import { detached } from '../../../foundation/detached';
-import { t } from '../../../foundation/language';
+import { t } from '../../../foundation/locale/language';
 import type { Thread } from '../../../storage';
 import { confirmDialog, type SheetAction } from '../../../ui';
 import { deleteConfirmation } from '../conversation/thread-names';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { DEFAULT_THREAD_KINDS } from '../../../engine/view-filter';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import type { ThreadKind } from '../../../storage';
 import {
   fonts,

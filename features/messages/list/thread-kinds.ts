@@ -1,5 +1,5 @@
 import { ALL_THREAD_KINDS } from '../../../engine/view-filter';
-import type { Translate } from '../../../foundation/i18n-provider';
+import type { Translate } from '../../../foundation/locale/i18n-provider';
 import type { MessageKey } from '../../../i18n/catalog';
 import type { Thread, ThreadKind } from '../../../storage';
 

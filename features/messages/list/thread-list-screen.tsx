@@ -3,9 +3,9 @@ import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue, useStationsValue, useThreadsValue } from '../../../engine/use-engine';
-import { useFeatureFlag } from '../../../foundation/feature-flags';
-import { useT } from '../../../foundation/i18n-provider';
-import { keepUnchanged } from '../../../foundation/keep-unchanged';
+import { useT } from '../../../foundation/locale/i18n-provider';
+import { useFeatureFlag } from '../../../foundation/remote/feature-flags';
+import { keepUnchanged } from '../../../foundation/state/keep-unchanged';
 import type { Thread, ThreadKind } from '../../../storage';
 import {
   EngineGate,

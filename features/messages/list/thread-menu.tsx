@@ -1,5 +1,5 @@
 import { useEngine } from '../../../engine/use-engine';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import type { Thread } from '../../../storage';
 import { ActionSheet } from '../../../ui';
 import { threadActions } from './thread-actions';

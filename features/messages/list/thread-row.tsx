@@ -1,7 +1,7 @@
 import type { Href } from 'expo-router';
 import { memo } from 'react';
 import { Text, View } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { threadRowRoute } from '../../../messaging/thread-routes';
 import { look } from '../../../native/look';
 import { type ThreadKind, threadOwn } from '../../../storage';

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useEngineValue, useThreadsValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
-import { keepUnchanged } from '../../../foundation/keep-unchanged';
+import { keepUnchanged } from '../../../foundation/state/keep-unchanged';
 import type { Thread, ThreadKind } from '../../../storage';
 
 const PAGE = 100;

@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react';
 import { useEngineValue, useThreadsValue } from '../../../engine/use-engine';
 import { useStation } from '../../../engine/use-station';
 import { detached } from '../../../foundation/detached';
-import { useFeatureFlag } from '../../../foundation/feature-flags';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
+import { useFeatureFlag } from '../../../foundation/remote/feature-flags';
 import { useSnapshotPart } from '../../../seam/use-snapshot';
 import type { Thread } from '../../../storage';
 import {

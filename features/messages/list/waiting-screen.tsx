@@ -3,8 +3,8 @@ import { useEffect, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useEngineValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
-import { dateShort } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
+import { dateShort } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { messageInThreadHref } from '../../../messaging/thread-routes';
 import { describeWatch, type HeardWatch } from '../../../messaging/watches';
 import type { Message } from '../../../storage';
@@ -27,7 +27,7 @@ import {
   useSplitLayout,
   useTheme,
 } from '../../../ui';
-import { ListRow } from './list-row';
+import { ListRow } from '../../threads/list-row';
 
 /** Failed messages that are sent again when their station is heard. */
 export function WaitingScreen() {

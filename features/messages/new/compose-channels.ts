@@ -1,7 +1,7 @@
 import { findGroup, groupNameProblem, MAX_MESSAGE_GROUPS, type MessageGroup } from '../../../config/message-settings';
 import { parseCallsign } from '../../../core';
-import type { Translate } from '../../../foundation/i18n-provider';
-import { getLanguage, t } from '../../../foundation/language';
+import type { Translate } from '../../../foundation/locale/i18n-provider';
+import { getLanguage, t } from '../../../foundation/locale/language';
 import type { MessageKey } from '../../../i18n/catalog';
 import { fieldProblem, findCommand, normalizeFieldValue, phoneOrNameKind } from '../../services/command-text';
 import { matchesPattern } from '../../services/field-pattern';

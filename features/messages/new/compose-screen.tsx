@@ -4,10 +4,10 @@ import { ScrollView, Text, TextInput, type TextInputProps, View } from 'react-na
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { findGroup, type MessageGroup } from '../../../config/message-settings';
 import { useEngineValue } from '../../../engine/use-engine';
-import { noteApp } from '../../../foundation/app-log';
 import { detached } from '../../../foundation/detached';
-import { useFeatureFlag } from '../../../foundation/feature-flags';
-import { type Translate, useT } from '../../../foundation/i18n-provider';
+import { type Translate, useT } from '../../../foundation/locale/i18n-provider';
+import { noteApp } from '../../../foundation/logs/app-log';
+import { useFeatureFlag } from '../../../foundation/remote/feature-flags';
 import { CloseButton, capitals, goBack, makeStyles, Touchable, useShared, useTheme } from '../../../ui';
 import type { ServiceField } from '../../services/manifest';
 import { useServices } from '../../services/use-services';

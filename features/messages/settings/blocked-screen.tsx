@@ -3,8 +3,8 @@ import { ScrollView, Text, View } from 'react-native';
 import { parseCallsign } from '../../../core';
 import { useBlocked, useEngineValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
-import { relativeAgePhrase } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
+import { relativeAgePhrase } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import type { BlockedStation } from '../../../storage';
 import {
   Callsign,

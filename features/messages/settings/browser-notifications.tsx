@@ -2,7 +2,7 @@ import { useFocusEffect } from 'expo-router';
 import { useCallback, useState } from 'react';
 import { notificationAccess } from '../../../engine/notifications/access';
 import { detached } from '../../../foundation/detached';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { appFront } from '../../../native/app-front';
 import { NavRow, SettingsGroup } from '../../../ui';
 

@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../../engine/use-engine';
-import { useT } from '../../../foundation/i18n-provider';
-import { beaconLinkChoices } from '../../../links/channel';
+import { useT } from '../../../foundation/locale/i18n-provider';
+import { beaconLinkChoices } from '../../../links/channels/channel';
 import { GoneChannels, hapticSelect, makeStyles, radius, Touchable } from '../../../ui';
 
 type ChannelIds = readonly string[];

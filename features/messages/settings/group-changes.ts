@@ -1,6 +1,6 @@
 import type { MessageGroup } from '../../../config/message-settings';
 import { useEngineValue } from '../../../engine/use-engine';
-import { noteApp } from '../../../foundation/app-log';
+import { noteApp } from '../../../foundation/logs/app-log';
 
 export type EditGroups = (groups: readonly MessageGroup[]) => readonly MessageGroup[];
 

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { KeyboardAvoidingView, ScrollView, Text, TextInput, View } from 'react-native';
 import { MAX_EXTRA_IDENTITIES } from '../../../config/identities';
 import { useEngineValue } from '../../../engine/use-engine';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import {
   capitals,
   endEditing,

@@ -4,10 +4,10 @@ import { ScrollView, Text } from 'react-native';
 import { findGroup, type MessageGroup, switchGroup, updateGroup } from '../../../config/message-settings';
 import { useEngineValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
-import { relativeAgePhrase } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
+import { relativeAgePhrase } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { trackSettingChanged } from '../../../foundation/reports/analytics';
-import { timeOfDay } from '../../../foundation/timing';
+import { timeOfDay } from '../../../foundation/time/timing';
 import { groupThreadId } from '../../../storage';
 import {
   confirmDialog,

@@ -10,9 +10,9 @@ import {
 } from '../../../config/message-settings';
 import { useEngineValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { trackSettingChanged } from '../../../foundation/reports/analytics';
-import { timeOfDay } from '../../../foundation/timing';
+import { timeOfDay } from '../../../foundation/time/timing';
 import {
   GroupBody,
   makeStyles,

@@ -10,8 +10,8 @@ import {
 import { useEngineValue } from '../../../engine/use-engine';
 import { HAS_BACK_END } from '../../../foundation/build-settings';
 import { detached } from '../../../foundation/detached';
-import { useFeatureFlag } from '../../../foundation/feature-flags';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
+import { useFeatureFlag } from '../../../foundation/remote/feature-flags';
 import { trackSettingChanged } from '../../../foundation/reports/analytics';
 import {
   ChoiceRow,

@@ -1,8 +1,8 @@
 import { useRouter } from 'expo-router';
 import { ScrollView, Text, View } from 'react-native';
 import { useEngineValue } from '../../../engine/use-engine';
-import { relativeAgePhrase } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
+import { relativeAgePhrase } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { type QueryRecord, queryOutcomeLabel } from '../../../messaging/station-queries';
 import {
   GroupBody,

@@ -11,7 +11,7 @@ import {
   type TextSelection,
 } from '../../../config/message-templates';
 import { MAX_MESSAGE_TEXT, utf8Length } from '../../../core';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import {
   FieldHeading,
   GroupBody,

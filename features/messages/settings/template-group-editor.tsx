@@ -7,7 +7,7 @@ import {
   TEMPLATE_GROUP_LABEL_LENGTH,
 } from '../../../config/message-templates';
 import { detached } from '../../../foundation/detached';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { confirmDialog, FieldHeading, GroupBody, onComputer, useShared, useTheme } from '../../../ui';
 import { SmallButtons } from './small-buttons';
 import { SAVE_TEMPLATE_GROUPS, useTemplateChanges } from './template-changes';

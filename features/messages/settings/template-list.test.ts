@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_MESSAGE_TEMPLATES, DEFAULT_TEMPLATE_GROUPS } from '../../../config/message-templates';
-import { setLanguage } from '../../../foundation/language';
+import { setLanguage } from '../../../foundation/locale/language';
 import { applyTemplate, groupedTemplates } from './template-list';
 
 const outline = (...lists: Parameters<typeof groupedTemplates>) =>

@@ -14,7 +14,7 @@ import {
   type Templates,
   visible,
 } from '../../../config/message-templates';
-import { t } from '../../../foundation/language';
+import { t } from '../../../foundation/locale/language';
 import type { MessageKey } from '../../../i18n/catalog';
 
 // The stored templates with the wordings of this moment: those of the app follow the language until they are edited.

@@ -12,8 +12,8 @@ import {
 import { useEngineValue } from '../../../engine/use-engine';
 import { HAS_BACK_END } from '../../../foundation/build-settings';
 import { detached } from '../../../foundation/detached';
-import { useT } from '../../../foundation/i18n-provider';
-import { timeOfDay } from '../../../foundation/timing';
+import { useT } from '../../../foundation/locale/i18n-provider';
+import { timeOfDay } from '../../../foundation/time/timing';
 import {
   ActionSheet,
   confirmDialog,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { unitsFor } from '../../../foundation/format-measure';
+import { unitsFor } from '../../../foundation/locale/format-measure';
 import type { Station } from '../../../storage';
 import { botTalk } from '../../../test/bot-talk';
 import { extractHostList, hostListStatus } from './host-list';

@@ -1,6 +1,6 @@
-import { MINUTE_MS } from '../../../foundation/durations';
-import { bearingLabel, rangeLabel, type UnitSet } from '../../../foundation/format-measure';
 import { distanceKm, type LatLon } from '../../../foundation/great-circle';
+import { bearingLabel, rangeLabel, type UnitSet } from '../../../foundation/locale/format-measure';
+import { MINUTE_MS } from '../../../foundation/time/durations';
 import type { Message, Station } from '../../../storage';
 import type { OtaOp } from '../site/site-pages';
 import type { OtaHostPage } from './bot-replies';

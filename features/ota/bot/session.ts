@@ -1,4 +1,4 @@
-import { HOUR_MS, MINUTE_MS } from '../../../foundation/durations';
+import { HOUR_MS, MINUTE_MS } from '../../../foundation/time/durations';
 import type { Message } from '../../../storage';
 import { saysAtMax } from './bot-replies';
 import { blastsOn, type OtaReceivedBlast } from './broadcasts';

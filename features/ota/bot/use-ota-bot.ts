@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { Keyboard } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import type { Message } from '../../../storage';
 import { useOneAction } from '../../../ui';
-import { useThreadMessages } from '../../messages/conversation/thread-messages';
 import { findCommand, renderCommand } from '../../services/command-text';
 import type { ServiceManifest } from '../../services/manifest';
 import { useSendCommand } from '../../services/use-service-commands';
 import { useService } from '../../services/use-services';
+import { useThreadMessages } from '../../threads/thread-messages';
 
 /** The programme's bot in the directory of services. */
 export const OTA_SERVICE = 'quorvik';

@@ -1,8 +1,8 @@
 import { useRouter } from 'expo-router';
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
-import { relativeAgePhrase } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
+import { relativeAgePhrase } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import type { MessageKey } from '../../../i18n/catalog';
 import { look } from '../../../native/look';
 import { fonts, IconCheck, IconX, makeStyles, radius, useClock, useTheme } from '../../../ui';

@@ -1,4 +1,4 @@
-import { MINUTE_MS } from '../../../foundation/durations';
+import { MINUTE_MS } from '../../../foundation/time/durations';
 import type { OtaPositionProof } from '../bot/position-proof';
 import type { OtaChase } from './chase-state';
 

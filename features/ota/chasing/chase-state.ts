@@ -1,6 +1,6 @@
-import { MINUTE_MS } from '../../../foundation/durations';
-import { t } from '../../../foundation/language';
-import { timeOfDay } from '../../../foundation/timing';
+import { t } from '../../../foundation/locale/language';
+import { MINUTE_MS } from '../../../foundation/time/durations';
+import { timeOfDay } from '../../../foundation/time/timing';
 import type { Message } from '../../../storage';
 import { sameStation } from '../bot/calls';
 import { byTime, type Line, lineOf, linesOf } from '../bot/thread-lines';

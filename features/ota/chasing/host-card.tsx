@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { IconCheck, IconClock, IconSearch, makeStyles, radius, Touchable, useTheme } from '../../../ui';
 import { useGridPlace } from '../../grid/grid-place';
 import type { OtaHostRow } from '../bot/host-list';

@@ -1,4 +1,4 @@
-import { MINUTE_MS } from '../../../foundation/durations';
+import { MINUTE_MS } from '../../../foundation/time/durations';
 import type { HostTalk } from '../bot/host-talk';
 import { currentOpFor, liveMinutesLeft } from '../site/site-now';
 import type { OtaNow, OtaOp, OtaOpPage, OtaPage, OtaProfile } from '../site/site-pages';

@@ -1,7 +1,7 @@
 import { Fragment, useState } from 'react';
 import { Text, View } from 'react-native';
-import { relativeAgePhrase } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
+import { relativeAgePhrase } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { IconCheck, makeStyles, radius, Touchable, useTheme } from '../../../ui';
 import { sameStation } from '../bot/calls';
 import { OtaDivider, OtaSectionLabel } from '../kit';

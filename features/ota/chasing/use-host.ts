@@ -1,12 +1,12 @@
 import { useMemo } from 'react';
 import { formatCallsign } from '../../../core';
 import { useEngineValue, useStationsValue } from '../../../engine/use-engine';
-import { MINUTE_MS } from '../../../foundation/durations';
-import { timeOfDay } from '../../../foundation/timing';
+import { MINUTE_MS } from '../../../foundation/time/durations';
+import { timeOfDay } from '../../../foundation/time/timing';
 import type { Station } from '../../../storage';
 import { useNow } from '../../../ui';
-import { useActiveThread } from '../../messages/conversation/active-thread';
 import type { ServiceManifest } from '../../services/manifest';
+import { useActiveThread } from '../../threads/active-thread';
 import { sameStation } from '../bot/calls';
 import { type HostTalk, hostTalk } from '../bot/host-talk';
 import { type OtaBot, useOtaBot } from '../bot/use-ota-bot';

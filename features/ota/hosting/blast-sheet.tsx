@@ -1,5 +1,5 @@
 import { Text, TextInput, View } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { makeStyles, Sheet, useTheme } from '../../../ui';
 import { CommandPreview } from '../../delivery/command-preview';
 import { OtaOutlineButton, OtaPrimaryButton } from '../kit';

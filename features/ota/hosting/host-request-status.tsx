@@ -1,12 +1,12 @@
 import { Text, View } from 'react-native';
 import { formatCallsign } from '../../../core';
 import { useEngineValue, usePacketsValue } from '../../../engine/use-engine';
-import { relativeAgePhrase } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
+import { relativeAgePhrase } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { InfoTip, makeStyles } from '../../../ui';
-import { HolderLine, ToneText } from '../../cloud/holder-line';
-import type { TonedText } from '../../cloud/holder-words';
-import { type Relay, useRelay } from '../../cloud/use-relay';
+import { HolderLine, ToneText } from '../../cloud/remote-station/holder-line';
+import type { TonedText } from '../../cloud/remote-station/holder-words';
+import { type Relay, useRelay } from '../../cloud/remote-station/use-relay';
 import { SendStatus } from '../../delivery/send-status';
 import { type RfReach, rfReach } from '../../services/sent-commands';
 import { describePositionBeaconProblem, positionBeaconProblem, positionProof } from '../bot/position-proof';

@@ -3,8 +3,8 @@ import { formatCallsign } from '../../../core';
 import { useEngineValue } from '../../../engine/use-engine';
 import { ON_THE_AIR_SITE } from '../../../foundation/build-settings';
 import { detached } from '../../../foundation/detached';
-import { relativeAgePhrase } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
+import { relativeAgePhrase } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import {
   FieldHeading,
   IconChevron,
@@ -15,11 +15,11 @@ import {
   Touchable,
   useTheme,
 } from '../../../ui';
-import { HolderLine } from '../../cloud/holder-line';
+import { HolderLine } from '../../cloud/remote-station/holder-line';
 import { CommandPreview } from '../../delivery/command-preview';
 import { SendStatus } from '../../delivery/send-status';
 import { lastSent } from '../../services/sent-commands';
-import { withReferral } from '../../stations/external-lookups';
+import { withReferral } from '../../support/external-lookups';
 import { deriveHostingCheck, type OtaHostingCheck } from '../bot/session';
 import { OtaCard, OtaPrimaryButton } from '../kit';
 import { OTA_MESSAGE_LIMIT } from '../texts/saved-messages';

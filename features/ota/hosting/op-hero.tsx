@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import { detached } from '../../../foundation/detached';
-import { MINUTE_MS } from '../../../foundation/durations';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
+import { MINUTE_MS } from '../../../foundation/time/durations';
 import { IconRefresh, makeStyles, useClock } from '../../../ui';
 import type { OtaCommands } from '../bot/use-ota-bot';
 import { OtaOutlineButton, OtaStat, OtaTimeBar } from '../kit';

@@ -1,5 +1,5 @@
-import { MINUTE_MS } from '../../../foundation/durations';
 import type { LatLon } from '../../../foundation/great-circle';
+import { MINUTE_MS } from '../../../foundation/time/durations';
 import { deliverySentVia } from '../../../storage';
 import { readBotLine } from '../bot/bot-replies';
 import type { OtaReceivedBlast } from '../bot/broadcasts';

@@ -1,8 +1,8 @@
 import { Text, View } from 'react-native';
-import { countdown, relativeAgePhrase } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
+import { countdown, relativeAgePhrase } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { fonts, InfoTip, makeStyles } from '../../../ui';
-import { ToneText } from '../../cloud/holder-line';
+import { ToneText } from '../../cloud/remote-station/holder-line';
 import { hasEnded } from '../chasing/chase-position';
 import type { Host } from '../chasing/use-host';
 import { OtaCard, OtaPrimaryButton } from '../kit';

@@ -1,6 +1,6 @@
 import { Fragment } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { Callsign, IconCheck, InfoTip, makeStyles, Touchable, useClock, useTheme } from '../../../ui';
 import { deliveryStateLabel } from '../../delivery/delivery-texts';
 import { SendStatus } from '../../delivery/send-status';

@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { useEngineValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
 import { hapticTap, useOneAction } from '../../../ui';
-import type { TonedText } from '../../cloud/holder-words';
-import { useStationBeacon } from '../../cloud/use-station-beacon';
+import type { TonedText } from '../../cloud/remote-station/holder-words';
+import { useStationBeacon } from '../../cloud/remote-station/use-station-beacon';
 
 /** The position report that the bot wants to see before it starts an op. */
 export interface HostBeacon {

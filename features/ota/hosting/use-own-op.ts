@@ -3,7 +3,7 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { formatCallsign } from '../../../core';
 import { useEngineValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import type { Station } from '../../../storage';
 import { useUnits } from '../../../ui';
 import { countedContacts, type OtaContact, type OtaSession, qslOutstanding } from '../bot/session';

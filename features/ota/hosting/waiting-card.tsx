@@ -1,7 +1,7 @@
 import { type ReactNode, useRef } from 'react';
 import { Text, TextInput, View } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
-import { timeOfDay } from '../../../foundation/timing';
+import { useT } from '../../../foundation/locale/i18n-provider';
+import { timeOfDay } from '../../../foundation/time/timing';
 import type { Station } from '../../../storage';
 import { Callsign, makeStyles } from '../../../ui';
 import { useGridPlace } from '../../grid/grid-place';

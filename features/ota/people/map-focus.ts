@@ -1,4 +1,4 @@
-import { timeOfDay } from '../../../foundation/timing';
+import { timeOfDay } from '../../../foundation/time/timing';
 import { Published } from '../../../seam/service';
 import { useSnapshot } from '../../../seam/use-snapshot';
 import type { OtaPerson } from './placed-people';

@@ -1,5 +1,5 @@
 import { Text, View } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { makeStyles, radius, Touchable, useTheme } from '../../../ui';
 import { OTA_CALLED_COLOUR } from './people-overlay';
 import type { OtaPlacedPerson, OtaRole } from './placed-people';

@@ -1,9 +1,9 @@
 import { useMemo } from 'react';
 import { Text } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { Touchable, useTheme } from '../../../ui';
-import { FittedMap } from '../../map/fitted-map';
-import { useMiniMapStyles } from '../../map/small-map';
+import { FittedMap } from '../../map-drawing/fitted-map';
+import { useMiniMapStyles } from '../../map-drawing/small-map';
 import { type OtaMiniMapCounts, OtaMiniMapLegend } from './mini-map-legend';
 import { otaFeatures, otaFitKey, otaLayers } from './people-overlay';
 import type { OtaPlacedPerson } from './placed-people';

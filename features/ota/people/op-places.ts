@@ -1,5 +1,5 @@
 import { isRecord } from '../../../foundation/json';
-import { isFiniteNumber } from '../../../foundation/stored-values';
+import { isFiniteNumber } from '../../../foundation/state/stored-values';
 import type { OtaPlacedPerson } from './placed-people';
 
 /** Where a chaser was during an op. */

@@ -1,5 +1,5 @@
-import { type UnitSystem, unitsFor } from '../../../foundation/format-measure';
 import { distanceKm, type LatLon } from '../../../foundation/great-circle';
+import { type UnitSystem, unitsFor } from '../../../foundation/locale/format-measure';
 import { parseGrid } from '../../grid/maidenhead';
 import { baseOf } from '../bot/calls';
 

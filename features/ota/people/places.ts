@@ -1,5 +1,5 @@
-import { HOUR_MS } from '../../../foundation/durations';
 import { bearingDegrees, distanceKm, type LatLon } from '../../../foundation/great-circle';
+import { HOUR_MS } from '../../../foundation/time/durations';
 import { parseGrid } from '../../grid/maidenhead';
 
 export { bearingDegrees as bearingBetween, distanceKm as kmBetween } from '../../../foundation/great-circle';

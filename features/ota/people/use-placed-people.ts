@@ -1,7 +1,7 @@
 import { useMemo, useRef } from 'react';
 import { useStation } from '../../../engine/use-station';
 import type { LatLon } from '../../../foundation/great-circle';
-import { keepUnchanged } from '../../../foundation/keep-unchanged';
+import { keepUnchanged } from '../../../foundation/state/keep-unchanged';
 import { useSnapshot } from '../../../seam/use-snapshot';
 import type { Station } from '../../../storage';
 import { sameStation } from '../bot/calls';

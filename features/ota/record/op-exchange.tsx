@@ -1,6 +1,6 @@
 import { Fragment } from 'react';
 import { Text, View } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { look } from '../../../native/look';
 import { Callsign, fonts, makeStyles, useClock, useTheme } from '../../../ui';
 import { GridPlaceLine } from '../../grid/grid-place';

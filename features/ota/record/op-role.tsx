@@ -1,5 +1,5 @@
 import { Text } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { fonts, makeStyles } from '../../../ui';
 import type { OtaHistoryOp } from '../bot/history';
 

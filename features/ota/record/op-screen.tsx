@@ -5,7 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { formatCallsign } from '../../../core';
 import { useEngineValue, useStationsValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import {
   BackButton,
   Callsign,
@@ -22,7 +22,7 @@ import {
   useUnits,
 } from '../../../ui';
 import { shortHost } from '../../services/service-intro';
-import { withReferral } from '../../stations/external-lookups';
+import { withReferral } from '../../support/external-lookups';
 import { findOtaOp, type OtaHistoryOp } from '../bot/history';
 import { countedContacts } from '../bot/session';
 import { BlastList } from '../hosting/blast-list';

@@ -1,7 +1,7 @@
 import { useRouter } from 'expo-router';
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../../engine/use-engine';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { messageInThreadHref } from '../../../messaging/thread-routes';
 import { deliverySentVia, type Message } from '../../../storage';
 import { IconChevron, InfoTip, makeStyles, Touchable, useClock } from '../../../ui';

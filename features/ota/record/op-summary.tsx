@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
-import { minutesLeft } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
+import { minutesLeft } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { fonts, makeStyles, useClock } from '../../../ui';
 import { useGridPlace } from '../../grid/grid-place';
 import { describeOtaOp, type OtaChasedOp, type OtaHistoryOp, type OtaHostedOp } from '../bot/history';

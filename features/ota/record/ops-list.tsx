@@ -1,8 +1,8 @@
 import type { Href } from 'expo-router';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
-import { dateShort } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
+import { dateShort } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { FixedText, IconChevron, makeStyles, onComputer, pushRow, Touchable, useClock } from '../../../ui';
 import { describeOtaOp, type OtaHistoryOp, type OtaHostedOp } from '../bot/history';
 import { OtaCard, OtaChip, OtaSectionLabel, OtaStat } from '../kit';

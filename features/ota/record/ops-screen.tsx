@@ -1,5 +1,5 @@
 import { ScrollView } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { NothingSelected, useSplitLayout } from '../../../ui';
 import { ServiceFrame } from '../../services/service-frame';
 import { useOtaStyles } from '../use-ota-styles';

@@ -1,12 +1,12 @@
 import { useMemo } from 'react';
 import { Text, View } from 'react-native';
 import Svg, { Line, Rect, Text as SvgText } from 'react-native-svg';
-import { dateShort } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
-import { timeOfDay } from '../../../foundation/timing';
-import { dayStart, localDay } from '../../../storage/local-days';
+import { dateShort } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
+import { timeOfDay } from '../../../foundation/time/timing';
+import { dayStart, localDay } from '../../../storage/statistics/local-days';
 import { fonts, makeStyles, useTheme } from '../../../ui';
-import { useWidth } from '../../stations/time-plot';
+import { useWidth } from '../../stations/charts/time-plot';
 import { OtaCard, OtaSectionLabel } from '../kit';
 import type { OtaPointsLog } from '../site/site-pages';
 import { useOtaStyles } from '../use-ota-styles';

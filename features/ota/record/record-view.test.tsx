@@ -1,6 +1,6 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
-import { DAY_MS } from '../../../foundation/durations';
+import { DAY_MS } from '../../../foundation/time/durations';
 import { Published } from '../../../seam/service';
 import { showConfigured } from '../../../test/configured-station';
 import type { OtaPointsFeed } from '../site/points-log';

@@ -1,13 +1,13 @@
 import { Fragment, useMemo } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { ON_THE_AIR_SITE } from '../../../foundation/build-settings';
-import { dateShort, relativeAgePhrase } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
+import { dateShort, relativeAgePhrase } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { trackEvent } from '../../../foundation/reports/analytics';
-import { timeOfDay } from '../../../foundation/timing';
-import { dayStart, localDay } from '../../../storage/local-days';
+import { timeOfDay } from '../../../foundation/time/timing';
+import { dayStart, localDay } from '../../../storage/statistics/local-days';
 import { fonts, makeStyles, openExternal, radius, Touchable } from '../../../ui';
-import { withReferral } from '../../stations/external-lookups';
+import { withReferral } from '../../support/external-lookups';
 import { baseOf } from '../bot/calls';
 import { OtaCard, OtaDivider, OtaOutlineButton, OtaSectionLabel, OtaStat } from '../kit';
 import { placeOf, reachBetween } from '../people/places';

@@ -1,5 +1,5 @@
-import { groupedNumber } from '../../../foundation/format-measure';
-import { addDays } from '../../../storage/local-days';
+import { groupedNumber } from '../../../foundation/locale/format-measure';
+import { addDays } from '../../../storage/statistics/local-days';
 import type { OtaOpPoints, OtaPointsLog, OtaProfile, OtaRecentQso, OtaScore } from '../site/site-pages';
 
 export const RECORD_CHART_DAYS = 30;

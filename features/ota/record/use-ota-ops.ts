@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { useEngineValue } from '../../../engine/use-engine';
 import type { Message } from '../../../storage';
-import { useThreadMessages } from '../../messages/conversation/thread-messages';
+import { useThreadMessages } from '../../threads/thread-messages';
 import { deriveOtaHistory, type OtaHistoryOp } from '../bot/history';
 import { useOtaManifest } from '../bot/use-ota-bot';
 

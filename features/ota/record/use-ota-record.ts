@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { useStation } from '../../../engine/use-station';
 import { detached } from '../../../foundation/detached';
-import { timeOfDay } from '../../../foundation/timing';
-import { addDays, dayStart, localDay } from '../../../storage/local-days';
+import { timeOfDay } from '../../../foundation/time/timing';
+import { addDays, dayStart, localDay } from '../../../storage/statistics/local-days';
 import { baseOf, sameStation } from '../bot/calls';
 import { OTA_FEED_WAITING, type OtaPointsFeed, otaCall } from '../site/points-log';
 import type { OtaPage, OtaPointsLog, OtaProfile } from '../site/site-pages';

@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../../engine/use-engine';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { IconChevron, makeStyles, Touchable } from '../../../ui';
 import { OtaStat } from '../kit';
 import type { OtaProfile } from '../site/site-pages';

@@ -1,7 +1,7 @@
-import { askBackEnd } from '../../../foundation/back-end';
 import { WEB_SITE } from '../../../foundation/build-settings';
 import { isRecord } from '../../../foundation/json';
-import { loadState, saveState } from '../../../foundation/state-file';
+import { askBackEnd } from '../../../foundation/remote/back-end';
+import { loadState, saveState } from '../../../foundation/state/state-file';
 import { SITE_HOST } from '../site/programme-site';
 
 /** The designs of share cards. New ones come from our web site. */

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import type { OtaCardLabels } from './share-cards';
 
 /** The words on a card about an op. */

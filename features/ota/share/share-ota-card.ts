@@ -1,7 +1,7 @@
 import type { RefObject } from 'react';
 import type { View } from 'react-native';
 import { PNG_KIND } from '../../../foundation/file-kinds';
-import { t } from '../../../foundation/language';
+import { t } from '../../../foundation/locale/language';
 import { drawnPictures } from '../../../native/drawn-picture';
 import { outsideFiles } from '../../../native/outside-files';
 

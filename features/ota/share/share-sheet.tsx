@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { makeStyles, Pager, radius, Sheet, Touchable, useTheme } from '../../../ui';
 import { OtaPrimaryButton } from '../kit';
 import type { OtaCardDesign, OtaCardStyle } from './card-style';

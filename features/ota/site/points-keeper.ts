@@ -1,9 +1,9 @@
 import { must, type Of, record, whole } from '../../../foundation/shape';
-import { loadState, saveState } from '../../../foundation/state-file';
-import { isYoungerThan } from '../../../foundation/stored-time';
+import { loadState, saveState } from '../../../foundation/state/state-file';
 import { TaskQueue } from '../../../foundation/task-queue';
-import { timeOfDay } from '../../../foundation/timing';
-import { addDays, dayStart, localDay } from '../../../storage/local-days';
+import { isYoungerThan } from '../../../foundation/time/stored-time';
+import { timeOfDay } from '../../../foundation/time/timing';
+import { addDays, dayStart, localDay } from '../../../storage/statistics/local-days';
 import { OTA_FEED_WAITING, OTA_POINTS_MAX_AGE_MS, type OtaPointsFeed, otaCall } from './points-log';
 import { fetchOtaPoints } from './site-client';
 import { keptPointsLog, type OtaPointsLog } from './site-pages';

@@ -1,4 +1,4 @@
-import { addDays, dayStart, localDay } from '../../../storage/local-days';
+import { addDays, dayStart, localDay } from '../../../storage/statistics/local-days';
 import type { DayValue } from '../../dashboard/periods';
 import type { OtaMetric } from '../../dashboard/tile-specs';
 import { baseOf } from '../bot/calls';

@@ -1,6 +1,6 @@
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { IconExternal, openExternal, useTheme } from '../../../ui';
-import { withReferral } from '../../stations/external-lookups';
+import { withReferral } from '../../support/external-lookups';
 import { OtaOutlineButton } from '../kit';
 
 /** Leads to an op's page on the programme's site. */

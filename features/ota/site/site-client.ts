@@ -1,6 +1,6 @@
-import { askBackEnd } from '../../../foundation/back-end';
 import { HAS_BACK_END } from '../../../foundation/build-settings';
-import { loadState, saveState } from '../../../foundation/state-file';
+import { askBackEnd } from '../../../foundation/remote/back-end';
+import { loadState, saveState } from '../../../foundation/state/state-file';
 import { baseOf } from '../bot/calls';
 import {
   type OtaNow,

@@ -1,4 +1,4 @@
-import { MINUTE_MS } from '../../../foundation/durations';
+import { MINUTE_MS } from '../../../foundation/time/durations';
 import { baseOf, sameStation } from '../bot/calls';
 import { type HostListFacts, hostRange, type OtaHostRow, rangedFirst } from '../bot/host-list';
 import type { OtaLogbookEntry, OtaNow, OtaOp, OtaOpPage } from './site-pages';

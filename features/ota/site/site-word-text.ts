@@ -1,5 +1,5 @@
-import { relativeAgePhrase } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
+import { relativeAgePhrase } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import type { SiteWord } from '../hosting/own-op';
 
 interface SiteWordText {

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { unitsFor } from '../../../foundation/format-measure';
+import { unitsFor } from '../../../foundation/locale/format-measure';
 import { smallFiles } from '../../../native/files';
 import type { Station } from '../../../storage';
-import { addDays, dayStart, localDay } from '../../../storage/local-days';
+import { addDays, dayStart, localDay } from '../../../storage/statistics/local-days';
 import { FakeBackEnd } from '../../../test/fake-back-end';
 import { FakeOnTheAir } from '../../../test/fake-on-the-air';
 import { DEFAULT_CARD_STYLE, refreshCardStyle } from '../share/card-style';

@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
-import { t as translate } from '../../../foundation/language';
+import { useT } from '../../../foundation/locale/i18n-provider';
+import { t as translate } from '../../../foundation/locale/language';
 import { look } from '../../../native/look';
 import { fonts, makeStyles, useShared, useTheme } from '../../../ui';
 import { SendStatus } from '../../delivery/send-status';

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Text, TextInput, type TextInputProps, View } from 'react-native';
 import { useEngineValue } from '../../../engine/use-engine';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import type { MessageKey } from '../../../i18n/catalog';
 import {
   ChipField,

@@ -1,4 +1,4 @@
-import { t } from '../../../foundation/language';
+import { t } from '../../../foundation/locale/language';
 import type { SpotActivation, SpotEntry } from './spots';
 import {
   modesFor,

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { ChipChoice, ProblemText, useShared, useTheme } from '../../../ui';
 import { CommandPreview } from '../../delivery/command-preview';
 import { CommandButton } from '../../services/command-button';

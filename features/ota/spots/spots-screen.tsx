@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { ChipChoice, makeStyles, Segmented } from '../../../ui';
 import { BotPage } from '../../services/bots/bot-screen';
 import { ServiceLinks } from '../../services/service-intro';

@@ -1,14 +1,14 @@
 import { useMemo, useState } from 'react';
 import { detached } from '../../../foundation/detached';
-import { useT } from '../../../foundation/i18n-provider';
-import { timeOfDay } from '../../../foundation/timing';
+import { useT } from '../../../foundation/locale/i18n-provider';
+import { timeOfDay } from '../../../foundation/time/timing';
 import type { Message } from '../../../storage';
 import { useNow, useOneAction } from '../../../ui';
-import { useActiveThread } from '../../messages/conversation/active-thread';
-import { NOT_LOADED, useThreadMessages } from '../../messages/conversation/thread-messages';
 import type { ServiceManifest } from '../../services/manifest';
 import { commandText, useSendCommand } from '../../services/use-service-commands';
 import { useServices } from '../../services/use-services';
+import { useActiveThread } from '../../threads/active-thread';
+import { NOT_LOADED, useThreadMessages } from '../../threads/thread-messages';
 import { EMPTY_FORM, formOf } from './spot-form';
 import {
   currentActivation,

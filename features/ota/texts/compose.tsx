@@ -1,6 +1,6 @@
 import { Fragment } from 'react';
 import { Text, TextInput, View } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { makeStyles, radius, Touchable } from '../../../ui';
 import { OtaDivider, OtaPrimaryButton, OtaSectionLabel } from '../kit';
 import { useOtaStyles } from '../use-ota-styles';

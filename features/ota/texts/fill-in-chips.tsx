@@ -1,5 +1,5 @@
 import { View } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { OtaChip, OtaSectionLabel } from '../kit';
 import { useOtaStyles } from '../use-ota-styles';
 import { OTA_FILL_INS_FOR, type OtaFillIn } from './fill-ins';

@@ -1,5 +1,5 @@
 import { Text, View } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { makeStyles, radius } from '../../../ui';
 import { useOtaStyles } from '../use-ota-styles';
 import { fillIn, fillInsMissing, fillInsUsed, type OtaFillValues } from './fill-ins';

@@ -1,5 +1,5 @@
 import { isRecord } from '../../../foundation/json';
-import { timeOfDay } from '../../../foundation/timing';
+import { timeOfDay } from '../../../foundation/time/timing';
 
 /** A text that the operator keeps for the bot of the on-the-air programme. */
 export interface OtaSavedMessage {

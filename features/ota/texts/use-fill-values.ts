@@ -1,9 +1,9 @@
 import { useCallback, useMemo } from 'react';
 import { useEngineValue, useStationsValue } from '../../../engine/use-engine';
 import { useStation } from '../../../engine/use-station';
-import { compassPoint } from '../../../foundation/format-measure';
-import { useT } from '../../../foundation/i18n-provider';
-import { timeOfDay } from '../../../foundation/timing';
+import { compassPoint } from '../../../foundation/locale/format-measure';
+import { useT } from '../../../foundation/locale/i18n-provider';
+import { timeOfDay } from '../../../foundation/time/timing';
 import { useSnapshot } from '../../../seam/use-snapshot';
 import type { Message, Station } from '../../../storage';
 import { useUnits } from '../../../ui';

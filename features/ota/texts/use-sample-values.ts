@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { useUnits } from '../../../ui';
 import type { OtaFillValues } from './fill-ins';
 import { useOtaFillValues } from './use-fill-values';

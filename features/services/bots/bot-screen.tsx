@@ -1,12 +1,12 @@
 import { useRouter } from 'expo-router';
 import type { ComponentType, ReactNode } from 'react';
 import { KeyboardAvoidingView, ScrollView, Text, View } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import type { Message } from '../../../storage';
 import { makeStyles, Touchable, useShared } from '../../../ui';
 import { CommandVisibilityToggle } from '../../delivery/command-preview';
-import { useActiveThread } from '../../messages/conversation/active-thread';
-import { useThreadMessages } from '../../messages/conversation/thread-messages';
+import { useActiveThread } from '../../threads/active-thread';
+import { useThreadMessages } from '../../threads/thread-messages';
 import type { ServiceManifest } from '../manifest';
 import { ServiceFrame } from '../service-frame';
 import { ServiceIntro } from '../service-intro';

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { Text } from 'react-native';
-import { relativeAgePhrase } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
+import { relativeAgePhrase } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { CopyButton, SectionHeading, useNow, useTheme } from '../../../ui';
 import type { BotSearch } from './bot-requests';
 import { BotLines, EarlierRequests, RequestCard, RequestSheet } from './request-result';

@@ -1,8 +1,8 @@
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
-import { relativeAgePhrase } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
+import { relativeAgePhrase } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { trackSettingChanged } from '../../../foundation/reports/analytics';
 import { fonts, InfoTip, makeStyles, SectionHeading, TapSwitch, useNow, useShared, useTheme } from '../../../ui';
 import { QrxAction } from './qrx-action';

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { Text, View } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { Group, ProblemText, SectionHeading, useShared, useTheme } from '../../../ui';
 import { ServiceLinks } from '../service-intro';
 import { type BotProps, BotScreen } from './bot-screen';

@@ -1,8 +1,8 @@
 import { useRouter } from 'expo-router';
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../../engine/use-engine';
-import { relativeAgePhrase } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
+import { relativeAgePhrase } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { conversationRoute } from '../../../messaging/thread-routes';
 import { Callsign, makeStyles, Touchable, useNow, useTheme } from '../../../ui';
 

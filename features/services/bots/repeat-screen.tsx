@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { ChipField, ProblemText, SectionHeading, useShared, useTheme } from '../../../ui';
 import { CommandPreview } from '../../delivery/command-preview';
 import { SendStatus } from '../../delivery/send-status';

@@ -1,4 +1,4 @@
-import { t } from '../../../foundation/language';
+import { t } from '../../../foundation/locale/language';
 import type { Message } from '../../../storage';
 import { type BotSearch, pairWithReplies, saysNoLocation } from './bot-requests';
 

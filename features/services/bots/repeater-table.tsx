@@ -1,5 +1,5 @@
 import { ScrollView, Text, View } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import type { MessageKey } from '../../../i18n/catalog';
 import { Callsign, fonts, makeStyles, Touchable, useCopied, useTheme } from '../../../ui';
 import type { RepeaterRow } from './repeater-searches';

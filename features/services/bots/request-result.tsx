@@ -1,8 +1,8 @@
 import { useRouter } from 'expo-router';
 import { type ReactNode, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
-import { relativeAgePhrase } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
+import { relativeAgePhrase } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { messageInThreadHref } from '../../../messaging/thread-routes';
 import { look } from '../../../native/look';
 import { deliverySentVia, type Message } from '../../../storage';

@@ -1,4 +1,4 @@
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import type { Message } from '../../../storage';
 import { usePassingState } from '../../../ui';
 import { lastSent, lastSentText } from '../sent-commands';

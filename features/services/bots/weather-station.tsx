@@ -1,5 +1,5 @@
 import { Text, View } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { Callsign, fonts, makeStyles, radius, useTheme } from '../../../ui';
 import { BotLines } from './request-result';
 import type { WxStation } from './weather-searches';

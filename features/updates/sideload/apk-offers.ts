@@ -1,9 +1,9 @@
-import { noteApp } from '../../../foundation/app-log';
 import { asError } from '../../../foundation/as-error';
-import { askBackEnd } from '../../../foundation/back-end';
 import { detached } from '../../../foundation/detached';
-import { loadState, saveState } from '../../../foundation/state-file';
-import type { TimerHandle, Timing } from '../../../foundation/timing';
+import { noteApp } from '../../../foundation/logs/app-log';
+import { askBackEnd } from '../../../foundation/remote/back-end';
+import { loadState, saveState } from '../../../foundation/state/state-file';
+import type { TimerHandle, Timing } from '../../../foundation/time/timing';
 import type { AppFront } from '../../../native/app-front/api';
 import { Published, type Snapshot } from '../../../seam/service';
 import {

@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useT } from '../../../foundation/i18n-provider';
-import { timeOfDay } from '../../../foundation/timing';
+import { useT } from '../../../foundation/locale/i18n-provider';
+import { timeOfDay } from '../../../foundation/time/timing';
 import { useSnapshot } from '../../../seam/use-snapshot';
 import { makeStyles, Sheet, useAfter, useTheme, WideButton } from '../../../ui';
 import { apkBusy } from './apk-updater';

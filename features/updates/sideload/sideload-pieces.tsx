@@ -1,5 +1,5 @@
 import { Text, View } from 'react-native';
-import { useT } from '../../../foundation/i18n-provider';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { useSnapshot } from '../../../seam/use-snapshot';
 import { Meter, useTheme, WideButton } from '../../../ui';
 import { percentOf } from '../update-words';

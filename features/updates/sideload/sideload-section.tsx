@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { API_BASE_URL } from '../../../foundation/build-settings';
-import { relativeAgePhrase } from '../../../foundation/format-time';
-import { useT } from '../../../foundation/i18n-provider';
+import { relativeAgePhrase } from '../../../foundation/locale/format-time';
+import { useT } from '../../../foundation/locale/i18n-provider';
 import { useSnapshot } from '../../../seam/use-snapshot';
 import { SectionHeading, useShared, useTheme, WideButton } from '../../../ui';
 import type { Sideload } from './sideload';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { clearAppLog, readAppLog } from '../../../foundation/app-log';
-import { deleteState } from '../../../foundation/state-file';
+import { clearAppLog, readAppLog } from '../../../foundation/logs/app-log';
+import { deleteState } from '../../../foundation/state/state-file';
 import type { SideloadApk } from '../../../native/sideload-apk/api';
 import { DrivenTime } from '../../../test/driven-time';
 import { type BackEndReply, FakeBackEnd } from '../../../test/fake-back-end';

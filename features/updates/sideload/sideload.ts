@@ -1,6 +1,6 @@
-import { noteApp } from '../../../foundation/app-log';
 import { HAS_BACK_END } from '../../../foundation/build-settings';
-import { systemTiming } from '../../../foundation/timing';
+import { noteApp } from '../../../foundation/logs/app-log';
+import { systemTiming } from '../../../foundation/time/timing';
 import { appFacts } from '../../../native/app-facts';
 import { appFront } from '../../../native/app-front';
 import { sideloadApk } from '../../../native/sideload-apk';

@@ -1,1 +1,1 @@
-export { BeaconEditorScreen as default } from '../../../features/beacon/beacon-editor-screen';
+export { BeaconEditorScreen as default } from '../../../features/beacon-editor/beacon-editor-screen';

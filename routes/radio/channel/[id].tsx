@@ -1,1 +1,1 @@
-export { ChannelScreen as default } from '../../../features/radio/channel-screen';
+export { ChannelScreen as default } from '../../../features/radio/channel/channel-screen';

@@ -1,0 +1,45 @@
+import type { ComposedPackets } from '../../features/composer/composed-packets';
+import { pruneBuddies, sanitizeBuddies } from '../../messaging/buddies';
+import { readHeld } from '../../messaging/relay-ids';
+import { sanitizeQueryLog } from '../../messaging/station-queries';
+import { pruneWatches, sanitizeWatches } from '../../messaging/watches';
+import type { AprsStore } from '../../storage';
+import type { Holdings } from '../holdings';
+import { BUDDIES_KEY } from '../links/server-filter';
+import { WATCHES_KEY } from '../messages/heard-watches';
+import { HELD_MESSAGES_KEY } from '../messages/held-messages';
+import { QUERY_LOG_KEY } from '../messages/query-answers';
+import { loadFilterPrefs, withChannels } from '../view-filter';
+
+export const COMPOSER_REPEATS_KEY = 'composer.repeats';
+
+/**
+ * Takes over the lists that the station keeps beside its configuration: when it starts, and again when a backup has
+ * replaced them, or the next change of a list would write the old one over it.
+ */
+export async function readKeptLists(engine: Holdings, { settings }: AprsStore): Promise<void> {
+  const stored = (key: string) => settings.getJson<unknown>(key, []);
+  const [queries, buddies, watches, held, filters] = await Promise.all([
+    stored(QUERY_LOG_KEY),
+    stored(BUDDIES_KEY),
+    stored(WATCHES_KEY),
+    stored(HELD_MESSAGES_KEY),
+    loadFilterPrefs(settings),
+  ]);
+  const now = engine.now();
+  engine.heldMessages = new Map(readHeld(held, now).map((message) => [message.id, message]));
+  const { viewFilter, threadKinds } = filters;
+  const channelIds = engine.config.channels.map(({ id }) => id);
+  engine.publish({
+    stationQueries: sanitizeQueryLog(queries),
+    aprsIsBuddies: pruneBuddies(sanitizeBuddies(buddies), now),
+    heardWatches: pruneWatches(sanitizeWatches(watches), now).list,
+    viewFilter: withChannels(viewFilter, viewFilter.channels ?? [], channelIds),
+    threadKinds: new Set(threadKinds),
+  });
+}
+
+/** When each composed packet was last sent again. */
+export async function restoreRepeats(composedPackets: ComposedPackets, { settings }: AprsStore): Promise<void> {
+  composedPackets.restore(await settings.getJson<unknown>(COMPOSER_REPEATS_KEY, {}));
+}

@@ -1,0 +1,108 @@
+import { asError } from '../../foundation/as-error';
+import { noteApp } from '../../foundation/logs/app-log';
+import { REPLAY_TRANSPORT_ID } from '../../links/replay';
+import { diskRoom } from '../../native/disk-room';
+import type { AprsStore } from '../../storage';
+import type { Holdings } from '../holdings';
+import type { HousekeepingModule } from '../modules';
+import { ClockWatch } from './clock-watch';
+import { pruneToRetention } from './retention';
+
+const CHECKPOINT_EVERY_MS = 60_000;
+const ROOM_EVERY_MS = 10_000;
+const PRUNE_EVERY_MS = 3_600_000;
+/** A clock that is ahead would take everything for old, so nothing is deleted by one before it was steady for so long. */
+const STEADY_MS = 86_400_000;
+
+/** Keeps the database in order: takes in its journal, deletes what is too old, and counts what was never counted. */
+export class Housekeeping implements HousekeepingModule {
+  private readonly engine: Holdings;
+  private checkpointAt: number;
+  private prunedAt = Number.NEGATIVE_INFINITY;
+  private readonly clock: ClockWatch;
+  private steadySince: number;
+  /** What counts as now for what is old, as the time of day at uptime zero. */
+  private epoch: number | null = null;
+  private madeRoomAt = Number.NEGATIVE_INFINITY;
+  private hasToldOfRoom = false;
+  private coverageFilled = false;
+  private statisticsFilled = false;
+
+  constructor(engine: Holdings) {
+    this.engine = engine;
+    this.checkpointAt = engine.uptime();
+    this.clock = new ClockWatch(engine);
+    this.steadySince = engine.uptime();
+  }
+
+  async keepHouse(store: AprsStore): Promise<void> {
+    const now = this.engine.uptime();
+    if (now - this.checkpointAt >= CHECKPOINT_EVERY_MS) {
+      this.checkpointAt = now;
+      await store.db.query('PRAGMA wal_checkpoint(PASSIVE)');
+      await store.db.query('PRAGMA wal_checkpoint(TRUNCATE)');
+    }
+    if (now - this.madeRoomAt >= ROOM_EVERY_MS) await this.makeRoom(store);
+    if (now - this.prunedAt >= PRUNE_EVERY_MS) this.prune(store);
+    if (!this.coverageFilled) this.fillCoverage(store);
+    if (!this.statisticsFilled) this.fillStatistics(store);
+  }
+
+  prune(store: AprsStore): void {
+    const { engine } = this;
+    this.prunedAt = engine.uptime();
+    pruneToRetention(store, engine.config, this.steadyTime()).then(
+      (pruned) => {
+        if (pruned > 0) engine.modules.views.refreshAll();
+      },
+      (error: unknown) => {
+        if (!engine.stopped.aborted) noteApp('app', `old records not deleted: ${asError(error).message}`);
+      },
+    );
+  }
+
+  private async makeRoom(store: AprsStore): Promise<void> {
+    this.madeRoomAt = this.engine.uptime();
+    if (!diskRoom) return;
+    try {
+      const deleted = await store.makeRoomForNews(await diskRoom());
+      if (deleted === 0 || this.hasToldOfRoom) return;
+      noteApp('app', 'the disk is nearly full: the oldest packets of the log make room for new ones');
+      this.hasToldOfRoom = true;
+    } catch {
+      // A disk that others have filled to the last byte takes no deletions either. Whatever is to be filed says so.
+    }
+  }
+
+  /** The time of day; until the clock has been steady, no more than has gone by since the station last heard anything. */
+  private steadyTime(): number {
+    const { engine } = this;
+    const uptime = engine.uptime();
+    const epoch = engine.now() - uptime;
+    if (this.clock.leap() !== 0) this.steadySince = uptime;
+    this.epoch ??= engine.heardBefore > 0 ? engine.heardBefore - uptime : epoch;
+    if (uptime - this.steadySince >= STEADY_MS) this.epoch = epoch;
+    return Math.min(this.epoch, epoch) + uptime;
+  }
+
+  // What fails here is tried again with the next reading.
+
+  private fillCoverage(store: AprsStore): void {
+    this.coverageFilled = true;
+    store.backfillCoverage().then(
+      (counted) => {
+        if (counted) this.engine.modules.views.refresh();
+      },
+      () => {
+        this.coverageFilled = false;
+      },
+    );
+  }
+
+  private fillStatistics(store: AprsStore): void {
+    this.statisticsFilled = true;
+    store.backfillStats({ excludeTransports: [REPLAY_TRANSPORT_ID] }).catch(() => {
+      this.statisticsFilled = false;
+    });
+  }
+}

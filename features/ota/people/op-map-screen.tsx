@@ -1,6 +1,0 @@
-import { MapScreen } from '../../map/map-screen';
-
-/** The map by itself, with the people of an op. */
-export function OtaMapScreen() {
-  return <MapScreen standalone />;
-}

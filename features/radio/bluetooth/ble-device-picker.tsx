@@ -1,0 +1,63 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { detached } from '../../../foundation/detached';
+import { useT } from '../../../foundation/locale/i18n-provider';
+import { isSupported, remembersPicked, requestDevice } from '../../../links/bluetooth/ble';
+import type { Channel } from '../../../links/channels/channel';
+import { SectionHeading, SmallButton, useShared, useTheme } from '../../../ui';
+import { useChannelWriter } from '../channel/channel-editor';
+import { chooseDevice } from './choose-device';
+
+/** The device of a Bluetooth LE channel in a browser, which lets no page scan and has a chooser of its own. */
+export function BleDevicePicker({ channel }: { readonly channel: Channel }) {
+  const shared = useShared();
+  const { type } = useTheme();
+  const t = useT();
+  const { edit } = useChannelWriter(channel.id);
+  const [isChoosing, setChoosing] = useState(false);
+  const { bleAddress, bleName } = channel;
+
+  async function pick() {
+    setChoosing(true);
+    const picked = await requestDevice().finally(() => setChoosing(false));
+    if (!picked) return;
+    const device = { bleAddress: picked.address, bleName: picked.name, bleCompanyId: -1, bleService: picked.offers };
+    await edit((channels) => chooseDevice(channels, channel.id, device));
+  }
+
+  function choice() {
+    if (!isSupported()) return <Text style={type.secondary}>{t('channel.ble.web.unsupported')}</Text>;
+    return (
+      <>
+        {bleAddress === '' ? (
+          <Text style={type.secondary}>{t('channel.ble.web.none')}</Text>
+        ) : (
+          <View>
+            <Text style={type.bodyStrong}>{bleName || t('channel.ble.unnamed')}</Text>
+            <Text style={type.caption}>
+              {t(remembersPicked() ? 'channel.ble.web.reconnects' : 'channel.ble.web.reconnectHint')}
+            </Text>
+          </View>
+        )}
+        {isChoosing ? (
+          <Text role="status" style={type.secondary}>
+            {t('channel.ble.web.choosing')}
+          </Text>
+        ) : (
+          <SmallButton
+            ownLine
+            label={t('channel.ble.web.choose')}
+            onPress={() => detached('channel.bleSelect', pick())}
+          />
+        )}
+      </>
+    );
+  }
+
+  return (
+    <>
+      <SectionHeading label={t('channel.ble.web.section')} />
+      <View style={shared.block}>{choice()}</View>
+    </>
+  );
+}

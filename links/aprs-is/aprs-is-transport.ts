@@ -1,0 +1,329 @@
+import { type Frame, formatCallsign, parseTnc2, toTnc2Line } from '../../core';
+import { asError } from '../../foundation/as-error';
+import type { TimerHandle } from '../../foundation/time/timing';
+import type { Unsubscribe } from '../listener-set';
+import { ReconnectingTransport, type ReconnectOptions } from '../reconnect';
+import type { FilterRange } from './aprs-is-filter';
+import { APRS_IS_SOFTWARE_NAME, aprsPasscode } from './aprs-is-login';
+
+/** What an APRS-IS link runs over. Lines hold one character per byte. Made for one dial. */
+export interface LineStream {
+  /** Completes when the server has answered the call; closing the stream ends it. */
+  open(): Promise<void>;
+  close(): Promise<void>;
+  /** Ends the line with CR LF. */
+  writeLine(line: string): Promise<void>;
+  /** Lines come without their ends, and no empty ones. */
+  onLine(listener: (line: string) => void): Unsubscribe;
+  /** The connection ended by itself, with an error or without one. */
+  onClose(listener: (error?: Error) => void): Unsubscribe;
+  /** As that of a stream of bytes. */
+  pause?(isPaused: boolean): void;
+}
+
+export interface AprsIsConfig extends ReconnectOptions {
+  readonly callsign: string;
+  /** The callsign, unless another name is given. */
+  readonly login?: string;
+  /** The one of the callsign, unless another is given; -1 only listens. */
+  readonly passcode?: number;
+  readonly filter?: string;
+  readonly appName?: string;
+  readonly appVersion?: string;
+  readonly keepaliveMs?: number;
+}
+
+/** "none" while dialling, "sent" until the server has answered. */
+export type AprsIsLoginState = 'none' | 'sent' | 'verified' | 'unverified' | 'refused';
+
+/** So many verified logins in a row that soon ended mean that somebody else uses the same name. */
+const DUPLICATE_LOGIN_DROPS = 3;
+
+const KEEPALIVE_MS = 600_000;
+const TCPIP = { call: 'TCPIP', ssid: 0, used: true } as const;
+
+/** A client of an APRS-IS server. */
+export class AprsIsTransport extends ReconnectingTransport<LineStream> {
+  // For others to read.
+  loginState: AprsIsLoginState = 'none';
+  serverName: string | null = null;
+  framesReceived = 0;
+  framesSent = 0;
+
+  private readonly config: AprsIsConfig;
+  private readonly passcode: number;
+  private readonly keepaliveMs: number;
+
+  private keepalive: TimerHandle | null = null;
+  private lastSentAt = 0;
+  private lastFrameAt: number | null = null;
+  private lastLineAt: number | null = null;
+
+  private buddies = '';
+  private groups = '';
+  private own = '';
+  private nearby = '';
+
+  /** How many welcomes in a row soon ended. */
+  private shortDrops = 0;
+  private suspectedDuplicate = false;
+
+  constructor(id: string, createStream: () => LineStream, config: AprsIsConfig) {
+    const passcode = config.passcode ?? aprsPasscode(config.callsign);
+    super(id, 'aprs-is', { canTransmit: passcode >= 0, isLocalRF: false, supportsPath: true }, createStream, config);
+    this.config = config;
+    this.passcode = passcode;
+    this.keepaliveMs = config.keepaliveMs ?? KEEPALIVE_MS;
+  }
+
+  /** Completes when the dial has ended, also when the server can't be reached: that shows in the link's state. */
+  async connect(): Promise<void> {
+    this.closing = false;
+    await this.dial();
+  }
+
+  override async close(): Promise<void> {
+    this.forgetDrops();
+    await super.close();
+  }
+
+  async send(frame: Frame): Promise<void> {
+    this.requireWelcome();
+    // TNC2 text has no place for a protocol id: on the internet the frame would pass for a broken APRS packet.
+    if (frame.pid !== undefined) throw new Error(`"${this.id}" carries APRS text only.`);
+    await this.writeLine(this.lineOf(frame));
+    this.framesSent++;
+  }
+
+  /** What another callsign sends than the one signed in with says that it began on the internet. */
+  lineOf(frame: Frame): string {
+    const isFromLogin = formatCallsign(frame.source).toUpperCase() === this.loginName().toUpperCase();
+    return toTnc2Line(isFromLogin ? frame : { ...frame, path: [TCPIP] });
+  }
+
+  /** Writes a whole TNC2 line as it stands. */
+  async sendRaw(line: string): Promise<void> {
+    this.requireWelcome();
+    await this.writeLine(line);
+    this.framesSent++;
+  }
+
+  loginName(): string {
+    return this.config.login?.trim() || this.config.callsign.trim();
+  }
+
+  loginLine(): string {
+    const { appName = APRS_IS_SOFTWARE_NAME, appVersion = 'unknown' } = this.config;
+    const login = `user ${this.loginName()} pass ${this.passcode} vers ${appName} ${appVersion}`;
+    const filter = this.effectiveFilter();
+    return filter === '' ? login : `${login} filter ${filter}`;
+  }
+
+  /** The channel's filter and what the station adds to it, on one line whatever was typed. */
+  effectiveFilter(): string {
+    const callsign = this.config.callsign.trim().toUpperCase();
+    const isOwnName = this.loginName().toUpperCase() === callsign;
+    const typed = (this.config.filter ?? '').split(/\s+/).map((term) => {
+      // To the server "my range" is around the login name, which never tells where it is: ask around the callsign.
+      return !isOwnName && /^m\/[0-9]+$/.test(term) ? `f/${callsign}/${term.slice(2)}` : term;
+    });
+    const messages = isOwnName ? '' : `g/${callsign}`;
+    const terms = [...typed, messages, this.buddies, this.groups, this.own, this.nearby];
+    return terms.filter((term) => term !== '').join(' ');
+  }
+
+  setOwnRange(range: FilterRange | null): void {
+    const term = rangeTerm(range);
+    if (term === this.own) return;
+    this.own = term;
+    this.sendFilter();
+  }
+
+  setNearbyRange(range: FilterRange | null): void {
+    const term = rangeTerm(range);
+    if (term === this.nearby) return;
+    this.nearby = term;
+    this.sendFilter();
+  }
+
+  setBuddies(callsigns: readonly string[]): void {
+    const term = listTerm('b', callsigns);
+    if (term === this.buddies) return;
+    this.buddies = term;
+    this.sendFilter();
+  }
+
+  setGroups(names: readonly string[]): void {
+    const term = listTerm(
+      'g',
+      names.filter((name) => /^[A-Z0-9]{1,9}$/i.test(name.trim())),
+    );
+    if (term === this.groups) return;
+    this.groups = term;
+    this.sendFilter();
+  }
+
+  silenceMs(): number | null {
+    return this.lastFrameAt === null ? null : this.timing.uptime() - this.lastFrameAt;
+  }
+
+  /** Servers send a comment now and then even when there is no packet: a silent line is a dead one. */
+  linkSilenceMs(): number | null {
+    return this.lastLineAt === null ? null : this.timing.uptime() - this.lastLineAt;
+  }
+
+  get duplicateLoginSuspected(): boolean {
+    return this.suspectedDuplicate && !this.isProven;
+  }
+
+  /** Writes something when the station has been silent for long, so that no router on the way forgets the link. */
+  pumpKeepalive(): void {
+    if (this.state !== 'connected' || this.timing.uptime() - this.lastSentAt < this.keepaliveMs) return;
+    this.writeUnasked(`# ${this.config.appName ?? APRS_IS_SOFTWARE_NAME} keepalive`);
+  }
+
+  /** A dial takes over from one that is still under way. */
+  protected async dial(): Promise<void> {
+    this.endLink();
+    this.loginState = 'none';
+    this.serverName = null;
+    const stream = await this.openStream();
+    if (stream === null) return;
+    // Not after the write, since the server may answer before the write is reported done.
+    this.loginState = 'sent';
+    try {
+      await this.writeLine(this.loginLine());
+    } catch (error) {
+      if (this.stream === stream) this.linkLost(asError(error));
+    }
+    if (this.stream !== stream) return;
+    this.connectedAt = this.timing.uptime();
+    this.lastLineAt = this.connectedAt;
+    if (!this.isRefused) this.setState('connected');
+    this.keepAlive();
+  }
+
+  protected listenTo(stream: LineStream): Unsubscribe {
+    return stream.onLine((line) => {
+      if (this.stream === stream) this.receiveLine(line);
+    });
+  }
+
+  private receiveLine(line: string): void {
+    const at = this.timing.uptime();
+    this.lastLineAt = at;
+    if (line.startsWith('#')) {
+      this.receiveComment(line);
+      return;
+    }
+    const parsed = parseTnc2(line);
+    if (!parsed.ok) return;
+    this.framesReceived++;
+    this.lastFrameAt = at;
+    this.emitFrame(parsed.value.frame, this.meta(this.timing.now(), parsed.value.routing));
+  }
+
+  private receiveComment(line: string): void {
+    if (isLoginRefusal(line)) {
+      this.loginState = 'refused';
+      const reason = line.replace(/^#\s*/, '');
+      this.setState('error', new Error(`APRS-IS refused the login for ${this.config.callsign}: ${reason}`));
+      return;
+    }
+    const answer = /^#\s*logresp\s+\S+\s+(verified|unverified)\b(?:,\s*server\s+(\S+))?/i.exec(line);
+    if (answer === null) return;
+    this.loginState = answer[1]?.toLowerCase() === 'verified' ? 'verified' : 'unverified';
+    this.serverName = answer[2] ?? null;
+    this.attempt = 0;
+    this.setState('connected');
+  }
+
+  private requireWelcome(): void {
+    this.requireTransmitAllowed();
+    if (this.state !== 'connected') throw new Error(`APRS-IS transport "${this.id}" is ${this.state}`);
+    if (!this.capabilities.canTransmit) {
+      throw new Error(`APRS-IS transport "${this.id}" is receive-only; nothing is sent to the internet`);
+    }
+    if (this.loginState === 'unverified') {
+      const { callsign } = this.config;
+      throw new Error(`APRS-IS login for ${callsign} is unverified; the server will discard transmissions`);
+    }
+  }
+
+  private async writeLine(line: string): Promise<void> {
+    if (this.stream === null) throw new Error('APRS-IS stream is not open');
+    if (/[\r\n]/.test(line)) throw new Error('APRS-IS line contains a line break');
+    this.lastSentAt = this.timing.uptime();
+    await this.stream.writeLine(line);
+  }
+
+  /** For lines nobody waits for: when one can't be written, the connection is lost. */
+  private writeUnasked(line: string): void {
+    const { stream } = this;
+    this.writeLine(line).catch((error: unknown) => {
+      if (stream !== null && this.stream === stream) this.linkLost(asError(error));
+    });
+  }
+
+  private sendFilter(): void {
+    const filter = this.effectiveFilter();
+    if (this.state === 'connected' && filter !== '') this.writeUnasked(`#filter ${filter}`);
+  }
+
+  private keepAlive(): void {
+    this.keepalive = this.timing.setTimeout(() => {
+      this.keepalive = null;
+      if (this.state !== 'connected') return;
+      this.pumpKeepalive();
+      this.keepAlive();
+    }, this.keepaliveMs);
+  }
+
+  protected override linkLost(error?: Error): void {
+    const isVerified = loginVerified(this.loginState);
+    if (isVerified !== null && this.isProven === false) {
+      this.shortDrops++;
+      // The server's welcome began the count anew; one that keeps throwing us out must not be dialled every second.
+      this.attempt = Math.max(this.attempt, this.shortDrops - 1);
+      if (isVerified && this.shortDrops >= DUPLICATE_LOGIN_DROPS) this.suspectedDuplicate = true;
+    }
+    super.linkLost(error);
+  }
+
+  protected override endLink(): void {
+    if (this.keepalive !== null) this.timing.clearTimeout(this.keepalive);
+    this.keepalive = null;
+    // A login that was refused proves nothing, however long the server holds the line.
+    if (this.isRefused) this.connectedAt = null;
+    if (this.isProven) this.forgetDrops();
+    super.endLink();
+  }
+
+  private forgetDrops(): void {
+    this.shortDrops = 0;
+    this.suspectedDuplicate = false;
+  }
+
+  private get isRefused(): boolean {
+    return this.loginState === 'refused';
+  }
+}
+
+/** Whether the server trusts the login enough to pass packets on; null while it hasn't said. */
+export function loginVerified(state: AprsIsLoginState): boolean | null {
+  return state === 'verified' || state === 'unverified' ? state === 'verified' : null;
+}
+
+export function isLoginRefusal(line: string): boolean {
+  return /^#.*\blogin\b.*\bnot allowed\b/i.test(line) || /^#\s*login\s+failed\b/i.test(line);
+}
+
+function rangeTerm(range: FilterRange | null): string {
+  if (range === null) return '';
+  return `r/${range.latitude.toFixed(2)}/${range.longitude.toFixed(2)}/${Math.round(range.km)}`;
+}
+
+function listTerm(letter: string, names: readonly string[]): string {
+  const listed = new Set(names.map((name) => name.trim().toUpperCase()).filter((name) => name !== ''));
+  return listed.size === 0 ? '' : `${letter}/${[...listed].join('/')}`;
+}

@@ -1,0 +1,195 @@
+import { type Callsign, formatCallsign, MAX_MESSAGE_TEXT, type Packet, type PacketMessage } from '../../core';
+import type { CopyMeta } from '../heard/packet-log';
+import { stationKey } from '../heard/station-key';
+import type { SqlDatabase } from '../sql';
+import { queryOne, textOf } from '../sql-values';
+import type { ThreadFiling } from '../threads/thread-filing';
+import { GROUP_THREAD_PREFIX, makeMessageId, netRouting, smsRouting } from '../threads/thread-ids';
+import type { Thread } from '../threads/thread-rows';
+import { liveTime, noteActivity } from '../threads/thread-summary';
+import {
+  insertMessage,
+  type Message,
+  type MessageColumns,
+  type MessageVia,
+  readBack,
+  readMessages,
+  readMessagesOfThreads,
+} from './message-rows';
+import { sameMessage } from './same-message';
+
+export interface InboundFiling {
+  readonly message: Message;
+  /** False when the message was filed before. */
+  readonly isNew: boolean;
+}
+
+export interface InboundOptions {
+  /** The message group that it was sent to. */
+  readonly group?: string;
+  /** It was addressed to an extra identity, whose conversations may be kept apart. */
+  readonly separateThread?: boolean;
+  readonly via?: MessageVia;
+  /** It has just been heard. */
+  readonly live?: boolean;
+  /** File it as already read. */
+  readonly readAt?: number;
+}
+
+/** Bulletins are repeated for days. */
+const BULLETIN_REPEATS_MS = 345_600_000;
+
+/** Files what other stations write to this one. */
+export class InboundMessages {
+  private readonly database: SqlDatabase;
+  private readonly filing: ThreadFiling;
+
+  constructor(filing: ThreadFiling) {
+    this.database = filing.database;
+    this.filing = filing;
+  }
+
+  /** Files a received message once; null for a packet that is none. `own` is the callsign that it is filed under. */
+  async recordInbound(
+    packet: Packet,
+    meta: Pick<CopyMeta, 'receivedAt'>,
+    own: Callsign,
+    packetId: number | null,
+    options: InboundOptions = {},
+  ): Promise<InboundFiling | null> {
+    const { message } = packet;
+    if (!message || message.kind === 'ack' || message.kind === 'rej') return null;
+    const { source, destination } = packet.frame;
+    const { receivedAt } = meta;
+    const { thread, text } = await this.inboundThread(message, source, receivedAt, own, options);
+    const earlier = await this.findInboundDuplicate(source, own, message, text, receivedAt, thread.id);
+    if (earlier) return { message: earlier, isNew: false };
+
+    const { live = false } = options;
+    const createdAt = live ? await liveTime(this.database, thread.id, receivedAt) : receivedAt;
+    const id = makeMessageId(this.filing.installId, receivedAt, source, message, packetId);
+    const columns: MessageColumns = {
+      id,
+      thread_id: thread.id,
+      direction: 'in',
+      kind: message.kind,
+      peer_call: source.call,
+      peer_ssid: source.ssid,
+      own_call: own.call,
+      own_ssid: own.ssid,
+      text,
+      wire_id: message.messageId ?? null,
+      created_at: createdAt,
+      packet_id: packetId,
+      tocall: formatCallsign(destination),
+      via: options.via ?? null,
+      read_at: options.readAt ?? null,
+    };
+    // A gateway may have garbled the copy that came in the same moment.
+    const isNew = await insertMessage(this.database, columns, { ifNew: true });
+    if (isNew) {
+      await noteActivity(this.database, thread.id, {
+        at: createdAt,
+        preview: text,
+        previewIfNewest: !live,
+        live,
+        unread: options.readAt === undefined,
+      });
+    }
+    return {
+      message: await readBack(this.database, id, `inbound message ${id} vanished immediately after insert`),
+      isNew,
+    };
+  }
+
+  /** The thread in which a logged message packet was filed. */
+  async threadIdForPacket(query: {
+    readonly packetId: number;
+    readonly peer: string;
+    readonly wireId: string | null;
+  }): Promise<string | null> {
+    const byPacket = await queryOne(
+      this.database,
+      "SELECT thread_id FROM messages WHERE packet_id = ? AND thread_id NOT GLOB 'app:*' LIMIT 1",
+      [query.packetId],
+    );
+    if (byPacket) return textOf(byPacket.thread_id);
+    if (query.wireId === null) return null;
+    const peer = stationKey(query.peer);
+    const byNumber = await queryOne(
+      this.database,
+      `SELECT thread_id FROM messages
+       WHERE direction IN ('in', 'out') AND peer_call = ? AND peer_ssid = ? AND wire_id = ? AND thread_id NOT GLOB 'app:*'
+       ORDER BY created_at DESC LIMIT 1`,
+      [peer.call, peer.ssid, query.wireId],
+    );
+    return byNumber ? textOf(byNumber.thread_id) : null;
+  }
+
+  /** What other devices received that this one may still have to acknowledge on the air. */
+  listSyncedInbound(since: number): Promise<readonly Message[]> {
+    return readMessagesOfThreads(
+      this.database,
+      `threads.kind NOT IN ('app', 'group', 'bulletin')
+        AND messages.direction = 'in' AND messages.origin = 'sync' AND messages.wire_id IS NOT NULL`,
+      since,
+    );
+  }
+
+  /** Whether a station has sent a message longer than the common limit, and so takes such ones itself. */
+  async sendsLongMessages(callsign: Callsign): Promise<boolean> {
+    const row = await queryOne(
+      this.database,
+      `SELECT 1 FROM messages
+       WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND kind = 'message'
+         AND length(CAST(text AS BLOB)) > ? LIMIT 1`,
+      [callsign.call.toUpperCase(), callsign.ssid, MAX_MESSAGE_TEXT],
+    );
+    return row !== undefined;
+  }
+
+  private async inboundThread(
+    message: PacketMessage,
+    source: Callsign,
+    at: number,
+    own: Callsign,
+    options: InboundOptions,
+  ): Promise<{ readonly thread: Thread; readonly text: string }> {
+    if (options.group !== undefined) {
+      return { thread: await this.filing.ensureGroupThread(options.group, at), text: message.text };
+    }
+    const sms = smsRouting(formatCallsign(source), message.text);
+    if (sms) return { thread: await this.filing.ensureSmsThread(sms.who, at), text: sms.body };
+    const net = netRouting(source, message.text, false);
+    if (net) return { thread: await this.filing.ensureNetThread(net.group, at), text: net.body };
+    const separate = options.separateThread ? own : null;
+    return { thread: await this.filing.ensureThreadFor(message, source, at, separate), text: message.text };
+  }
+
+  /** The copy of a message that was filed before, or nothing. */
+  private async findInboundDuplicate(
+    source: Callsign,
+    own: Callsign,
+    message: Pick<PacketMessage, 'kind' | 'messageId'>,
+    storedText: string,
+    receivedAt: number,
+    threadId: string,
+  ): Promise<Message | undefined> {
+    const isBulletin = message.kind === 'bulletin' || message.kind === 'announcement';
+    // Outside groups not by thread: a copy may have been filed before the routing changed.
+    const [place, placeParams] =
+      isBulletin || threadId.startsWith(GROUP_THREAD_PREFIX)
+        ? ['thread_id = ?', [threadId]]
+        : ["thread_id NOT GLOB 'group:*' AND own_call = ? AND own_ssid = ?", [own.call, own.ssid]];
+    const same = isBulletin
+      ? { window: BULLETIN_REPEATS_MS, condition: 'text = ?', params: [storedText] }
+      : sameMessage(message.messageId ?? null, storedText, receivedAt);
+    const [earlier] = await readMessages(
+      this.database,
+      `WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND created_at >= ? AND ${place} AND ${same.condition}
+       ORDER BY created_at DESC LIMIT 1`,
+      [source.call, source.ssid, receivedAt - same.window, ...placeParams, ...same.params],
+    );
+    return earlier;
+  }
+}

@@ -1,0 +1,101 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { TextInput, type TextInputProps } from 'react-native';
+import { textField } from '../../native/text-field';
+import type { EndOfEditing } from '../../native/text-field/api';
+
+/** The properties of a text field that call the handler when editing ends, with the final text in the event. */
+export const endEditing = textField.endEditing;
+
+/** The properties of a text field for callsigns: what is typed becomes capitals. */
+export const capitals = textField.capitals;
+
+/** The properties of a view whose controls leave the focus with the field that is being edited. */
+export const keepEditing = textField.keepEditing;
+
+/** An edit that is typed now and saved later: when the field is left, at the latest when the screen is. */
+export interface PendingEdit {
+  edited(): void;
+  commit(): void;
+  /** Forgets the edit: the value came from elsewhere meanwhile. */
+  drop(): void;
+  leave(): void;
+}
+
+/** Called to save; `leaving` when the screen is being left with the edit still open. */
+type EditOwner = (leaving: boolean) => void;
+
+/** A pending edit outside components, where nobody calls `leave` but its owner. */
+export function trackPendingEdit(owner: EditOwner): PendingEdit {
+  let pending = false;
+  return {
+    edited: () => {
+      pending = true;
+    },
+    commit: () => {
+      pending = false;
+      owner(false);
+    },
+    drop: () => {
+      pending = false;
+    },
+    leave: () => {
+      if (!pending) return;
+      pending = false;
+      owner(true);
+    },
+  };
+}
+
+/** One pending edit for the life of the component, left when the component goes. */
+export function usePendingEdit(owner: EditOwner): PendingEdit {
+  const latest = useLatest(owner);
+  const [edit] = useState(() => trackPendingEdit((leaving) => latest.current(leaving)));
+  useCommitOnLeave(edit.leave);
+  useEffect(() => {
+    globalThis.addEventListener?.('pagehide', edit.leave);
+    return () => globalThis.removeEventListener?.('pagehide', edit.leave);
+  }, [edit]);
+  return edit;
+}
+
+/** Calls the newest callback once, when the component goes. */
+export function useCommitOnLeave(callback: () => void): void {
+  const latest = useLatest(callback);
+  useEffect(() => () => latest.current(), [latest]);
+}
+
+function useLatest<Value>(value: Value) {
+  const latest = useRef(value);
+  latest.current = value;
+  return latest;
+}
+
+interface CommitTextInputProps extends Omit<TextInputProps, 'value' | 'defaultValue'> {
+  readonly stored: string;
+  readonly onCommit: (text: string) => void;
+}
+
+/**
+ * A text field over a stored value: it saves what was typed when the field or the screen is left. When the stored value
+ * changes meanwhile, that one shows and what was typed is forgotten.
+ */
+export function CommitTextInput({ stored, onCommit, onChangeText, ...rest }: CommitTextInputProps) {
+  const text = useRef(stored);
+  const edit = usePendingEdit(() => onCommit(text.current));
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs for each new stored value, whatever it is
+  useLayoutEffect(() => edit.drop(), [edit, stored]);
+
+  function change(typed: string) {
+    text.current = typed;
+    edit.edited();
+    onChangeText?.(typed);
+  }
+
+  function end(event: EndOfEditing) {
+    text.current = event.nativeEvent.text;
+    edit.commit();
+  }
+
+  return <TextInput key={stored} defaultValue={stored} onChangeText={change} {...endEditing(end)} {...rest} />;
+}

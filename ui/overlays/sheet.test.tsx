@@ -1,0 +1,70 @@
+import { fireEvent, screen } from '@testing-library/react';
+import { beforeEach, expect, test } from 'vitest';
+import { renderScreen } from '../../test/render-screen';
+import { setAnimations } from '../motion';
+import { confirmDialog } from './dialogs';
+import { ActionSheet, isSwipeDown } from './sheet';
+import { TimePickerSheet } from './time-picker-sheet';
+
+beforeEach(() => setAnimations(false));
+
+test('a menu closes before its action runs, and Escape closes it alone', () => {
+  const said: string[] = [];
+  const actions = [{ label: 'Mute', onPress: () => said.push('mute') }];
+  renderScreen(<ActionSheet visible title="DL1ABC" actions={actions} onClose={() => said.push('close')} />);
+  fireEvent.click(screen.getByText('Mute'));
+  fireEvent.keyDown(screen.getByText('Mute'), { key: 'Escape' });
+  expect(said).toEqual(['close', 'mute', 'close']);
+});
+
+test.each([
+  ['Delete', true],
+  ['Keep', false],
+  [null, false],
+])('a question answered by %s gives %s', async (button, confirmed) => {
+  renderScreen(null);
+  const answer = confirmDialog({ title: 'Delete?', body: '', cancelText: 'Keep', confirmText: 'Delete' });
+  const dialog = await screen.findByRole('alertdialog');
+  if (button) fireEvent.click(screen.getByText(button));
+  else fireEvent.keyDown(dialog, { key: 'Escape' });
+  await expect(answer).resolves.toBe(confirmed);
+  expect(screen.queryByRole('alertdialog')).toBeNull();
+});
+
+test('a time can be typed or put together from chips; what is no time leaves the last one standing', () => {
+  const said: unknown[] = [];
+  renderScreen(
+    <TimePickerSheet
+      visible
+      hour12
+      title="Remind me at"
+      value={0}
+      onPick={(minute) => said.push(minute)}
+      onClose={() => said.push('close')}
+    />,
+  );
+  const box = screen.getByLabelText<HTMLInputElement>('Remind me at', { selector: 'input' });
+  const type = (text: string) => fireEvent.change(box, { target: { value: text } });
+  const press = (label: string) => fireEvent.click(screen.getByText(label));
+
+  expect(box.value).toBe('12:00 AM');
+  press('PM');
+  expect(box.value).toBe('12:00 PM');
+  press('7');
+  press(':45');
+  expect(box.value).toBe('7:45 PM');
+  type('6:2');
+  press('Done');
+  type('6:20');
+  press('Done');
+  expect(said).toEqual([19 * 60 + 45, 'close', 6 * 60 + 20, 'close']);
+});
+
+test('only a drag that goes clearly down closes a sheet', () => {
+  expect([isSwipeDown(0, 16), isSwipeDown(11, 17), isSwipeDown(12, 17), isSwipeDown(0, -40)]).toEqual([
+    false,
+    true,
+    false,
+    false,
+  ]);
+});
