@@ -15,6 +15,8 @@ interface Case {
   readonly sampleRate?: number;
   /** How much too high the sender's tones are, in Hz. */
   readonly offset?: number;
+  /** How much faster the clock of every other sender runs, in millionths. */
+  readonly everyOther?: number;
 }
 
 const SAMPLE_RATE = 48_000;
@@ -32,6 +34,7 @@ const CASES: readonly Case[] = [
   { name: '6 dB, upper tone weakened', packets: 300, path: { signalToNoise: 6, twist: -6 } },
   { name: '6 dB, lower tone weakened', packets: 300, path: { signalToNoise: 6, twist: 6 } },
   { name: '6 dB, tones 40 Hz too low', packets: 300, path: { signalToNoise: 6 }, offset: -40 },
+  { name: '8 dB, every other clock 1 % fast', packets: 300, path: { signalToNoise: 8 }, everyOther: 10_000 },
   { name: '6 dB, so loud that it is cut off', packets: 300, path: { signalToNoise: 6, gain: 20 } },
   // A bit is no whole number of samples then, and the modulator makes some longer than others.
   { name: '6 dB, bits of uneven length', packets: 300, path: { signalToNoise: 6 }, sampleRate: 8000 },
@@ -59,7 +62,14 @@ function* noise(): Generator<Int16Array> {
   }
 }
 
-function soundsOf({ packets, path, mode = 'vhf1200', sampleRate = SAMPLE_RATE, offset }: Case): readonly Int16Array[] {
+function soundsOf({
+  packets,
+  path,
+  mode = 'vhf1200',
+  sampleRate = SAMPLE_RATE,
+  offset,
+  everyOther,
+}: Case): readonly Int16Array[] {
   const random = seededRandom(1);
   const preamble = bitsOf(Array.from({ length: 30 }, () => FLAG));
   return trafficLines(1, 2 * packets)
@@ -67,7 +77,11 @@ function soundsOf({ packets, path, mode = 'vhf1200', sampleRate = SAMPLE_RATE, o
     .slice(0, packets)
     .map((frame, seed) => {
       const bits = [...preamble, ...frameBits(frame), ...bitsOf([FLAG])];
-      const sound = overTheAir(modulate(bits, mode, sampleRate, offset), sampleRate, { ...path, seed });
+      const sound = overTheAir(modulate(bits, mode, sampleRate, offset), sampleRate, {
+        ...path,
+        drift: seed % 2 ? everyOther : 0,
+        seed,
+      });
       // No transmitter begins its bits where the last one has ended them.
       return sound.subarray((random() * sampleRate) / TONES[mode].baud);
     });

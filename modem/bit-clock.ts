@@ -1,8 +1,8 @@
 /** So much of the clock's idea of the edges comes from the last change of tone. */
 const LESSON = 1 / 36;
-/** So much each change of tone teaches about the sender's pace, and so much of that is forgotten until the next one. */
-const PACE_LESSON = 0.002;
-const PACE_FORGOTTEN = 0.001;
+/** So much each change of tone teaches about the sender's pace, and so much of that each one in noise has forgotten. */
+const PACE_LESSON = 0.007;
+const PACE_FORGOTTEN = 0.01;
 /** The agreement from which on there is a signal, which noise reaches once in some minutes, and that below which it is gone. */
 const LOCKED_ABOVE = 0.38;
 const LOST_BELOW = 0.3;
@@ -63,7 +63,8 @@ export class BitClock {
     this.agreement = Math.hypot(along, aside);
     if (this.agreement > LOCKED_ABOVE) this.isLocked = true;
     else if (this.agreement < LOST_BELOW) this.isLocked = false;
-    this.pace -= PACE_LESSON * aside + PACE_FORGOTTEN * this.pace;
+    // The next sender has a pace of its own, and noise between the two teaches nonsense.
+    this.pace -= PACE_LESSON * aside + PACE_FORGOTTEN * (1 - this.agreement) ** 2 * this.pace;
     const moved = this.phase - Math.atan2(aside, along) / (2 * Math.PI);
     this.phase = moved < 0 ? moved + 1 : moved >= 1 ? moved - 1 : isMiddle ? Math.max(0.5, moved) : moved;
   }
@@ -71,5 +72,6 @@ export class BitClock {
   private lose(): void {
     this.isLocked = false;
     this.agreement = 0;
+    this.pace = 0;
   }
 }

@@ -55,6 +55,13 @@ describe('packets are read', () => {
     expect(receive(overTheAir(burst('vhf1200', 48_000), 48_000, path), 48_000).heard).toEqual(sent);
   });
 
+  test('however far off the clock of the last sender was', () => {
+    const tracker = overTheAir(burst('vhf1200', 48_000), 48_000, { drift: 15_000, signalToNoise: 20 });
+    const distant = overTheAir(burst('vhf1200', 48_000), 48_000, { signalToNoise: 5 });
+    const sound = Int16Array.from([...tracker, ...new Int16Array(4800), ...distant]);
+    expect(receive(sound, 48_000).heard).toEqual([...sent, ...sent]);
+  });
+
   test.each([8000, 11_025, 22_050, 44_100])('at %i samples a second', (rate) => {
     expect(receive(burst('vhf1200', rate), rate).heard).toEqual(sent);
   });
