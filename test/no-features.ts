@@ -22,7 +22,7 @@ export const noBeacons: EngineFeatures['beacons'] = () => ({
   releaseBackground() {},
   noteGpsBlocked() {},
   emergencyNow: async () => 'not in this test',
-  async emergencyStandDown() {},
+  sendAllClear: async () => false,
   clearEmergency() {},
 });
 

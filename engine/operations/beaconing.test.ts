@@ -12,7 +12,6 @@ class FakeBeacons {
   status: BeaconStatus = { kind: 'no-fix' };
   canStart = true;
   emergencyProblem: string | null = null;
-  allClearFails = false;
   duringAllClear = async (): Promise<unknown> => null;
   readonly calls: string[] = [];
   /** How often pictures and Morse code were ended. */
@@ -34,12 +33,11 @@ class FakeBeacons {
             this.calls.push('emergency');
             return this.emergencyProblem;
           },
-          emergencyStandDown: async () => {
-            if (this.allClearFails) throw new Error('no link');
+          sendAllClear: async () => {
             await this.duringAllClear();
             this.calls.push('all clear');
+            return true;
           },
-          clearEmergency: () => void this.calls.push('clear'),
         }),
         listening: { ...NO_FEATURES.listening, giveWayToEmergency: () => void this.silences++ },
       },
@@ -56,15 +54,11 @@ test('an emergency goes out over beaconing that is switched off, and ends with t
   await station.app.stopBeaconing();
   expect(beacons.calls).toEqual(['start', 'start', 'emergency']);
 
-  beacons.allClearFails = true;
-  await expect(station.app.deactivateEmergency()).rejects.toThrow('no link');
-  expect(station.app.config.emergencyActive).toBe(true);
-  beacons.allClearFails = false;
   await station.app.deactivateEmergency();
   expect(station.app.config.emergencyActive).toBe(false);
-  expect(beacons.calls.slice(3)).toEqual(['all clear', 'clear', 'stop']);
-  // For the call for help, and for each attempt to take it back.
-  expect(beacons.silences).toBe(3);
+  expect(beacons.calls.slice(3)).toEqual(['all clear', 'stop']);
+  // For the call for help, and for taking it back.
+  expect(beacons.silences).toBe(2);
 });
 
 test('standing down leaves an emergency alone that began meanwhile', async () => {
@@ -102,7 +96,7 @@ test('a full disk holds back neither the call for help nor the end of beaconing'
   expect(beacons.calls).toEqual(['start', 'emergency']);
   await expect(station.app.deactivateEmergency()).rejects.toThrow('disk is full');
   await expect(station.app.stopBeaconing()).rejects.toThrow('disk is full');
-  expect(beacons.calls.slice(2)).toEqual(['all clear', 'clear', 'stop', 'stop']);
+  expect(beacons.calls.slice(2)).toEqual(['all clear', 'stop', 'stop']);
 });
 
 test('a station beacons again when a restored backup says so', async () => {

@@ -46,6 +46,7 @@ export class Heartbeat {
     modules.receiveHealth.check();
     engine.detach('background.heal', () => engine.background.healServiceReasons(now));
     engine.detach('beacons.tick', () => beacons.tick());
+    engine.detach('emergency.allClear', () => beacons.sendAllClear());
     engine.detach('composer.tick', () => composedPackets.tick());
     engine.detach('messaging.backgroundTick', () => messaging.tick());
     modules.runtimes.digipeater?.flush();

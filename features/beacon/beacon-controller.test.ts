@@ -7,6 +7,7 @@ import { FakeLocation, fixAt, locationIn } from '../../test/fake-location';
 import { beaconsAt } from './beacon-controller';
 import { type BeaconProfile, defaultBeaconProfile } from './beacon-profile';
 import type { RunningBeacon } from './beacon-status';
+import { owedAllClears } from './emergency-beacon';
 
 const GPS_BEACON = defaultBeaconProfile({ symbolTable: '/', symbolCode: '>', path: ['WIDE1-1'] });
 const FIXED_BEACON: BeaconProfile = {
@@ -353,4 +354,37 @@ test('an emergency is over once one link has taken the all-clear, however long t
   void station.app.deactivateEmergency();
   await until(() => !station.app.config.emergencyActive);
   await until(() => station.internet.packets.at(-1)!.endsWith('EMERGENCY CANCELLED'));
+});
+
+test('an emergency that ends without a link is taken back by the first one, also by a station that was started again', async () => {
+  await startBeaconing({ beaconing: true });
+  expect(await station.app.activateEmergency('broken leg')).toBeNull();
+  const { channels } = station.app.config;
+  await station.app.updateConfig({ callsign: 'Q0OWN-7' });
+  await station.connected();
+  await sentIn(75);
+  await station.app.updateConfig({ channels: channels.map((channel) => ({ ...channel, enabled: false })) });
+  await station.app.deactivateEmergency();
+  const { time, database } = station;
+  await station.stop();
+
+  const { feature, forBeacons } = locationIn(time, null, true);
+  station = await startDrivenStation({
+    time,
+    database,
+    features: { location: feature, beacons: beaconsAt(forBeacons) },
+  });
+  await station.time.advance(60_000);
+  expect(owedAllClears(station.app.config)).toEqual(['Q0OWN', 'Q0OWN-7']);
+  const { hub } = station.engine.holdings;
+  hub!.setTransmitHold('Another device is on the air');
+  await station.app.updateConfig({ channels });
+  await station.connected();
+  expect(await sentIn(60)).toEqual([
+    expect.stringMatching(/^Q0OWN>.*EMERGENCY CANCELLED$/),
+    expect.stringMatching(/^Q0OWN-7>.*EMERGENCY CANCELLED$/),
+  ]);
+  expect(owedAllClears(station.app.config)).toEqual([]);
+  hub!.setTransmitHold(null);
+  expect(await sentIn(600)).toEqual([expect.stringMatching(/^Q0OWN-7>.*at home$/)]);
 });

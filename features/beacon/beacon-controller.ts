@@ -43,12 +43,14 @@ export interface BeaconNowOptions {
 }
 
 export interface BeaconControllerDeps {
-  readonly hub: Pick<GuardedHub, 'transmitHeld' | 'transmitBlockedReason' | 'send' | 'list' | 'nameOf'>;
+  readonly hub: Pick<GuardedHub, 'transmitHeld' | 'transmitBlockedReason' | 'canTransmit' | 'send' | 'list' | 'nameOf'>;
   readonly timing: Timing;
   readonly config: () => AppConfig;
   /** What a station, or this one itself, has last said of where it is. */
   readonly reportOf: (callsign: string) => Promise<Station | undefined>;
   readonly onStatus: (status: BeaconStatus) => void;
+  /** Keeps as whom the station has yet to take back its call for help. */
+  readonly saveCallsigns: (emergencyCallsigns: readonly string[]) => void;
   readonly onBeaconSent?: (sent: BeaconSent) => void;
 }
 
@@ -86,10 +88,10 @@ export class BeaconController {
       gps: this.gps,
       onSent: ({ station }, point, { overRf, overInternet }) => {
         this.lastSent = point;
-        const sentAt = deps.timing.uptime();
-        for (const { id } of this.enabledProfiles().filter(this.isStation, this)) this.remember(id, { sentAt });
+        this.noteStationSent();
         this.reportSent(station, point, { gps: true, overRf, overInternet });
       },
+      onAllClear: () => this.noteStationSent(),
     });
   }
 
@@ -167,7 +169,7 @@ export class BeaconController {
   /** One step of the schedule. */
   async tick(): Promise<void> {
     if (!this.running || !this.station()) return;
-    if (this.emergency.emergencyOn) await this.emergency.evaluateEmergency();
+    if (this.deps.config().emergencyActive) await this.emergency.evaluateEmergency();
     for (const profile of this.scheduledProfiles()) {
       const point = await this.duePoint(profile);
       if (point) await this.evaluate(profile, point);
@@ -198,8 +200,8 @@ export class BeaconController {
     return wasSent ? null : (this.emergency.state.error ?? t('beacon.error.nothingTransmitted'));
   }
 
-  emergencyStandDown(): Promise<void> {
-    return this.emergency.standDown();
+  sendAllClear(): Promise<boolean> {
+    return this.emergency.sendAllClear();
   }
 
   clearEmergency(): void {
@@ -239,6 +241,12 @@ export class BeaconController {
     const { callsign, beacons } = this.deps.config();
     const [own] = beacons;
     return own !== undefined && beaconIdentityKey(profile, callsign) === beaconIdentityKey(own, callsign);
+  }
+
+  /** What else has just told where the station is takes the place of its next beacon. */
+  private noteStationSent(): void {
+    const sentAt = this.deps.timing.uptime();
+    for (const { id } of this.enabledProfiles().filter(this.isStation, this)) this.remember(id, { sentAt });
   }
 
   /** An emergency keeps a station running whose beaconing is switched off. */
@@ -326,11 +334,14 @@ export class BeaconController {
     const station = this.station();
     if (!station || profileTrouble(profile, this.deps.config()) !== null) return false;
     // Everybody shows a station as its newest report has it, so an ordinary one would take the call for help back.
-    if (this.emergency.emergencyOn && this.isStation(profile)) return byHand ? this.callForHelp() : false;
+    if (this.deps.config().emergencyActive && this.isStation(profile)) return byHand ? this.callForHelp() : false;
     // Beaconing may have been switched off while the position was being found.
     if (!byHand && !(this.running && this.isDue(profile, point))) return false;
     let wasSent = false;
     await this.sending.run(id, async () => {
+      // Whoever searches for the station hears first that it is safe, which says as well where it is.
+      wasSent = this.isStation(profile) && (await this.emergency.sendAllClear());
+      if (wasSent) return;
       wasSent = await this.transmit(profile, station, point, byHand).catch((thrown) =>
         this.fail(id, asError(thrown).message),
       );

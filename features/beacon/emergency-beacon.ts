@@ -1,5 +1,6 @@
+import type { AppConfig } from '../../config/app-config';
 import { maySignAs } from '../../config/identities';
-import { type Callsign, formatCallsign, parseCallsign } from '../../core';
+import { formatCallsign, parseCallsign } from '../../core';
 import { asError } from '../../foundation/as-error';
 import { t } from '../../foundation/locale/language';
 import { noteApp } from '../../foundation/logs/app-log';
@@ -13,9 +14,11 @@ import { stationPath } from './beacon-profile';
 import { type BeaconSendOutcome, describeFailure, describeMissed, sendVia } from './beacon-sending';
 import { InFlight } from './in-flight';
 
-interface EmergencyBeaconDeps extends Pick<BeaconControllerDeps, 'hub' | 'config' | 'timing' | 'reportOf'> {
+interface EmergencyBeaconDeps
+  extends Pick<BeaconControllerDeps, 'hub' | 'config' | 'timing' | 'reportOf' | 'saveCallsigns'> {
   readonly gps: BeaconGps;
   readonly onSent: (sender: EmergencySender, point: BeaconPoint, outcome: BeaconSendOutcome) => void;
+  readonly onAllClear: () => void;
 }
 
 export interface EmergencyBeaconState {
@@ -29,6 +32,8 @@ export interface EmergencyBeaconState {
 }
 
 const EMERGENCY_MIN_SECONDS = 60;
+const CALL = 'call';
+const ALL_CLEAR = 'all-clear';
 const NOTHING_SENT: EmergencyBeaconState = {
   lastBeaconAt: null,
   count: 0,
@@ -37,18 +42,18 @@ const NOTHING_SENT: EmergencyBeaconState = {
   withinMetres: null,
 };
 
+/** As whom the station still has to take back its call for help, though the operator has stood down. */
+export function owedAllClears(config: AppConfig): readonly string[] {
+  return config.emergencyActive ? [] : config.emergencyCallsigns.filter((name) => maySignAs(config, name));
+}
+
 /** The call for help: sent on every link, again each minute until the operator stands down, then taken back once. */
 export class EmergencyBeacon {
   state = NOTHING_SENT;
   private readonly deps: EmergencyBeaconDeps;
-  private readonly emergencySending = new InFlight();
-  /** When the emergency began that is being stood down. It identifies it: a newer one goes on. */
-  private stoodDownFrom: number | null = null;
-  private standingDown: Promise<void> | null = null;
+  private readonly sending = new InFlight();
   /** When the last one went out, by the uptime. */
   private sentAt = Number.NEGATIVE_INFINITY;
-  /** As whom it was called: others show each of these stations in an emergency until that one takes it back. */
-  private readonly calledAs = new Map<string, Callsign>();
   /** From where it was called before the station was started again; undefined until somebody has looked. */
   private calledFrom: BeaconPoint | null | undefined;
 
@@ -57,19 +62,14 @@ export class EmergencyBeacon {
   }
 
   get isSending(): boolean {
-    return this.emergencySending.isBusy;
-  }
-
-  get emergencyOn(): boolean {
-    const { emergencyActive, emergencyStartedAt } = this.deps.config();
-    return emergencyActive && (this.stoodDownFrom === null || this.stoodDownFrom !== emergencyStartedAt);
+    return this.sending.isBusy;
   }
 
   /** Sends one that is due; a forced one always is, unless another just goes out. Answers whether it went out. */
   async evaluateEmergency(forced = false): Promise<boolean> {
-    if (this.emergencySending.isBusy && !forced) return false;
+    if (this.sending.has(CALL) && !forced) return false;
     const { count } = this.state;
-    while (this.emergencySending.isBusy) await this.emergencySending.ended('beacon');
+    while (this.sending.has(CALL)) await this.sending.ended(CALL);
     if (this.state.count > count) return true;
     const sender = this.sender();
     if (!sender) return this.fail(t('beacon.error.setCallsignFirst'));
@@ -77,40 +77,35 @@ export class EmergencyBeacon {
     const isTooSoon = timing.uptime() - this.sentAt < EMERGENCY_MIN_SECONDS * 1000;
     if (isTooSoon && !forced) return false;
     let wasSent = false;
-    await this.emergencySending.run('beacon', async () => {
+    await this.sending.run(CALL, async () => {
       wasSent = await this.transmitEmergency(sender, forced).catch((error) => this.fail(asError(error).message));
     });
     return wasSent;
   }
 
-  /** Whoever asks for it twice, since finding a position takes a while, takes the call back once. */
-  standDown(): Promise<void> {
-    const { emergencyStartedAt } = this.deps.config();
-    if (this.standingDown && this.stoodDownFrom === emergencyStartedAt) return this.standingDown;
-    this.stoodDownFrom = emergencyStartedAt;
-    this.standingDown = this.transmitAllClear(emergencyStartedAt).catch((error) => {
-      this.stoodDownFrom = null;
-      this.standingDown = null;
-      throw error;
-    });
-    return this.standingDown;
+  /** Takes the call back once the emergency is over and a link can carry that. Answers whether it just went out. */
+  async sendAllClear(): Promise<boolean> {
+    const { config, hub } = this.deps;
+    const isOwed = () => owedAllClears(config()).length > 0;
+    if (!isOwed() || !hub.canTransmit()) return false;
+    if (this.sending.has(ALL_CLEAR)) await this.sending.ended(ALL_CLEAR);
+    else await this.sending.run(ALL_CLEAR, () => this.transmitAllClears());
+    return !isOwed();
   }
 
   clear(): void {
     this.state = NOTHING_SENT;
     this.sentAt = Number.NEGATIVE_INFINITY;
-    this.stoodDownFrom = null;
-    this.standingDown = null;
-    this.calledAs.clear();
-    this.calledFrom = null;
+    this.calledFrom = undefined;
   }
 
   private async transmitEmergency(sender: EmergencySender, forced: boolean): Promise<boolean> {
     const { gps, hub, config, timing, onSent } = this.deps;
     const now = timing.now();
     const sentAt = timing.uptime();
-    const point = await this.place(sender, forced);
-    if (!this.emergencyOn) {
+    if (this.calledFrom === undefined) this.calledFrom = await this.lastPlace();
+    const point = await gps.emergencyFix(forced, this.calledFrom);
+    if (!config().emergencyActive) {
       noteApp('beacon', 'emergency beacon not sent: the emergency ended while it waited for a position');
       return false;
     }
@@ -119,6 +114,8 @@ export class EmergencyBeacon {
     }
     const frame = emergencyFrame(sender, point, config().emergencyText);
     if (!frame) return this.fail(t('beacon.error.encodeFailed'));
+    // Noted before it is known what became of it: a link may send what it never confirms.
+    if (hub.canTransmit()) this.noteCalled(formatCallsign(sender.station));
     const outcome = await sendVia(hub, frame, 'all');
     if (outcome.accepted === 0) return this.fail(describeFailure(hub, frame, 'all', outcome));
     this.state = {
@@ -129,44 +126,51 @@ export class EmergencyBeacon {
       withinMetres: point.withinMetres ?? null,
     };
     this.sentAt = sentAt;
-    this.calledAs.set(formatCallsign(sender.station), sender.station);
     onSent(sender, point, outcome);
     return true;
   }
 
-  private async transmitAllClear(startedAt: number | null): Promise<void> {
-    const { hub, config } = this.deps;
+  private noteCalled(name: string): void {
+    const { config, saveCallsigns } = this.deps;
+    const { emergencyCallsigns } = config();
+    if (!emergencyCallsigns.includes(name)) saveCallsigns([...emergencyCallsigns, name]);
+  }
+
+  private async transmitAllClears(): Promise<void> {
+    const { gps, config } = this.deps;
     const sender = this.sender();
-    if (!sender) return noteNoAllClear('no callsign to send it under');
-    const point = await this.place(sender, true);
-    while (this.emergencySending.isBusy) await this.emergencySending.ended('beacon');
-    if (config().emergencyStartedAt !== startedAt) {
-      return noteNoAllClear('another emergency was started while it waited');
+    const point = await gps.emergencyFix(true, await this.lastPlace());
+    while (this.sending.has(CALL)) await this.sending.ended(CALL);
+    if (!sender || !point) return noteApp('beacon', 'all-clear not sent: no position to send it from');
+    for (const name of owedAllClears(config())) {
+      // Somebody may have called for help again meanwhile.
+      if (!config().emergencyActive) await this.transmitAllClear(name, sender, point);
     }
-    if (!point) return noteNoAllClear('no position to send it from');
-    for (const [name, station] of this.calledAs) {
-      if (name === formatCallsign(sender.station) || !maySignAs(config(), name)) continue;
-      await sendVia(hub, allClearFrame({ ...sender, station }, point), 'all').catch(() => null);
-    }
-    const frame = allClearFrame(sender, point);
+  }
+
+  private async transmitAllClear(name: string, sender: EmergencySender, point: BeaconPoint): Promise<void> {
+    const { hub, config, saveCallsigns, onAllClear } = this.deps;
+    const { emergencyStartedAt } = config();
+    const station = parseCallsign(name) ?? sender.station;
     const onSettled = ({ accepted: { length } }: SendOutcome) => {
       if (length > 0) noteApp('beacon', `all-clear sent on ${length} ${length === 1 ? 'link' : 'links'}`);
     };
-    // Once others know, the emergency is over: a station that ends while its radio is busy must not call again later.
-    const outcome = await sendVia(hub, frame, 'all', [], { until: 'first', onSettled }).catch(() => null);
-    if (!outcome) return noteNoAllClear('the send failed');
-    if (outcome.accepted === 0) noteNoAllClear('no link took it');
+    // Another device of the operator may be on the air by now, but only this one knows whom others search for. Once they
+    // know, the emergency is over: a station that ends while its radio is busy needn't tell them again.
+    const frame = allClearFrame({ ...sender, station }, point);
+    const { accepted } = await hub.send(frame, 'all', [], { until: 'first', onSettled });
+    if (accepted.length === 0 || config().emergencyStartedAt !== emergencyStartedAt) return;
+    saveCallsigns(config().emergencyCallsigns.filter((other) => other !== name));
+    onAllClear();
   }
 
-  private async place({ station }: EmergencySender, forced: boolean): Promise<BeaconPoint | null> {
-    const { gps, config, reportOf } = this.deps;
-    if (this.calledFrom === undefined) {
-      // Whoever calls for help doesn't fall silent with the database.
-      const own = await reportOf(formatCallsign(station)).catch(() => undefined);
-      const isOfCall = (own?.lastPositionAt ?? 0) >= config().emergencyStartedAt;
-      this.calledFrom = own && isOfCall ? placeOf(own) : null;
-    }
-    return gps.emergencyFix(forced, this.calledFrom);
+  /** From where the station has last called for help in this emergency, which no receiver may tell any more. */
+  private async lastPlace(): Promise<BeaconPoint | null> {
+    const { config, reportOf } = this.deps;
+    const { emergencyCallsigns, emergencyStartedAt } = config();
+    // Whoever calls for help doesn't fall silent with the database.
+    const own = await reportOf(emergencyCallsigns.at(-1) ?? '').catch(() => undefined);
+    return own && (own.lastPositionAt ?? 0) >= emergencyStartedAt ? placeOf(own) : null;
   }
 
   private sender(): EmergencySender | null {
@@ -185,8 +189,4 @@ function placeOf(report: Station): BeaconPoint | null {
   const { latitude, longitude, ambiguity } = ambiguityCentre(report);
   if (latitude === null || longitude === null) return null;
   return { ...standingAt({ latitude, longitude }), ...(ambiguity && { withinMetres: reachOf(ambiguity) }) };
-}
-
-function noteNoAllClear(reason: string): void {
-  noteApp('beacon', `all-clear not sent: ${reason}`);
 }

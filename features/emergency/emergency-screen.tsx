@@ -4,6 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/locale/i18n-provider';
 import { BackButton, goBack, makeStyles, motionOn, useShared, useTheme } from '../../ui';
+import { owedAllClears } from '../beacon/emergency-beacon';
 import { EmergencyActive } from './emergency-active';
 import { EmergencyArming } from './emergency-arming';
 
@@ -27,14 +28,32 @@ export function EmergencyScreen() {
           {active ? (
             <EmergencyActive />
           ) : (
-            <EmergencyArming
-              message={message}
-              onChangeMessage={setMessage}
-              onReady={() => page.current?.scrollToEnd({ animated: motionOn() })}
-            />
+            <>
+              <AllClearWaits />
+              <EmergencyArming
+                message={message}
+                onChangeMessage={setMessage}
+                onReady={() => page.current?.scrollToEnd({ animated: motionOn() })}
+              />
+            </>
           )}
         </ScrollView>
       </KeyboardAvoidingView>
+    </View>
+  );
+}
+
+/** Whoever has stood down without a link is told that others don't know it yet. */
+function AllClearWaits() {
+  const shared = useShared();
+  const { type } = useTheme();
+  const t = useT();
+  const isOwed = useEngineValue(({ config }) => owedAllClears(config).length > 0);
+  if (!isOwed) return null;
+  return (
+    <View role="alert" style={shared.errorBlock}>
+      <Text style={shared.errorText}>{t('emergencyBanner.allClearWaits')}</Text>
+      <Text style={type.caption}>{t('emergency.allClearWaits')}</Text>
     </View>
   );
 }

@@ -134,6 +134,14 @@ test('a call for help that doesn’t go out is not called one', async () => {
   screen.getByText('No GPS fix yet.');
 });
 
+test('whoever has stood down without a link reads that others don’t know it yet', async () => {
+  const station = showConfigured(<EmergencyScreen />, { callsign: 'Q0OWN-7', emergencyCallsigns: ['Q0OWN'] });
+  screen.getByText(/^EMERGENCY CANCELLED has not gone out yet/);
+  button(HOLD);
+  await station.change({ emergencyCallsigns: [] });
+  expect(screen.queryByText(/^EMERGENCY CANCELLED has not gone out yet/)).toBeNull();
+});
+
 test('a server that throws away what the station sends carries no call for help', async () => {
   const station = showConfigured(<EmergencyScreen />, {});
   const server = linkRow({ kind: 'aprs-is', isLocalRF: false, verified: false });

@@ -204,6 +204,8 @@ export const position: MessageCatalog = {
   'emergency.standDown.confirmAction': 'Beenden',
   'emergency.standDown.refused':
     'Unter diesem Rufzeichen wird nichts gesendet, also auch keine Bake mit EMERGENCY CANCELLED.',
+  'emergency.allClearWaits':
+    'EMERGENCY CANCELLED ist noch nicht gesendet, andere suchen Sie also vielleicht weiter. Es geht von selbst hinaus, sobald eine Verbindung senden kann. Verbinden Sie wenn möglich ein Funkgerät oder APRS-IS.',
   'emergency.elapsed.seconds': '{count} s',
   'emergency.elapsed.minutes': '{count} Min.',
   'emergency.elapsed.hours': '{hours} Std. {minutes} Min.',

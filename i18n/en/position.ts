@@ -198,6 +198,8 @@ export const position = {
   'emergency.standDown.confirmAction': 'Stand down',
   'emergency.standDown.refused':
     'Nothing goes out under this callsign, so no EMERGENCY CANCELLED beacon is sent either.',
+  'emergency.allClearWaits':
+    'EMERGENCY CANCELLED has not gone out yet, so others may still be searching for you. It goes out by itself as soon as a link can carry it. Connect a radio or APRS-IS if you can.',
   'emergency.elapsed.seconds': '{count} s',
   'emergency.elapsed.minutes': '{count} min',
   'emergency.elapsed.hours': '{hours} h {minutes} min',

@@ -202,6 +202,8 @@ export const position: MessageCatalog = {
   'emergency.standDown.confirmAction': 'Terminar',
   'emergency.standDown.refused':
     'Con este indicativo no sale nada, así que tampoco se envía la baliza EMERGENCY CANCELLED.',
+  'emergency.allClearWaits':
+    'EMERGENCY CANCELLED aún no ha salido, así que quizá lo sigan buscando. Saldrá por sí solo en cuanto un enlace pueda transmitir. Conecte una radio o APRS-IS si puede.',
   'emergency.elapsed.seconds': '{count} s',
   'emergency.elapsed.minutes': '{count} min',
   'emergency.elapsed.hours': '{hours} h {minutes} min',

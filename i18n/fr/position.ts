@@ -204,6 +204,8 @@ export const position: MessageCatalog = {
   'emergency.standDown.confirmAction': 'Y mettre fin',
   'emergency.standDown.refused':
     'Rien ne part sous cet indicatif : aucune balise EMERGENCY CANCELLED n’est envoyée non plus.',
+  'emergency.allClearWaits':
+    'EMERGENCY CANCELLED n’est pas encore parti : on vous cherche peut-être toujours. Il partira tout seul dès qu’une liaison pourra émettre. Connectez une radio ou APRS-IS si vous le pouvez.',
   'emergency.elapsed.seconds': '{count} s',
   'emergency.elapsed.minutes': '{count} min',
   'emergency.elapsed.hours': '{hours} h {minutes} min',

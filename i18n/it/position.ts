@@ -202,6 +202,8 @@ export const position: MessageCatalog = {
   'emergency.standDown.keep': 'Continua a trasmettere',
   'emergency.standDown.confirmAction': 'Termina',
   'emergency.standDown.refused': 'Con questo nominativo non parte nulla, quindi neanche un beacon EMERGENCY CANCELLED.',
+  'emergency.allClearWaits':
+    'EMERGENCY CANCELLED non è ancora partito, quindi forse La stanno ancora cercando. Parte da solo appena un collegamento può trasmettere. Colleghi una radio o APRS-IS, se può.',
   'emergency.elapsed.seconds': '{count} s',
   'emergency.elapsed.minutes': '{count} min',
   'emergency.elapsed.hours': '{hours} h {minutes} min',

@@ -194,6 +194,8 @@ export const position: MessageCatalog = {
   'emergency.standDown.confirmAction': '解除する',
   'emergency.standDown.refused':
     'このコールサインでは何も送信できないため、EMERGENCY CANCELLED のビーコンも送信しません。',
+  'emergency.allClearWaits':
+    'EMERGENCY CANCELLED はまだ送信されていないため、捜索が続いている可能性があります。送信できる接続ができしだい自動で送信します。できれば無線機か APRS-IS に接続してください。',
   'emergency.elapsed.seconds': '{count}秒',
   'emergency.elapsed.minutes': '{count}分',
   'emergency.elapsed.hours': '{hours}時間{minutes}分',

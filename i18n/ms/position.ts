@@ -205,6 +205,8 @@ export const position: MessageCatalog = {
   'emergency.standDown.confirmAction': 'Tamatkan',
   'emergency.standDown.refused':
     'Tiada apa-apa keluar dengan callsign ini, jadi beacon EMERGENCY CANCELLED juga tidak dihantar.',
+  'emergency.allClearWaits':
+    'EMERGENCY CANCELLED belum dihantar, jadi orang lain mungkin masih mencari anda. Ia keluar sendiri sebaik sahaja ada sambungan yang boleh memancar. Sambung radio atau APRS-IS jika boleh.',
   'emergency.elapsed.seconds': '{count} saat',
   'emergency.elapsed.minutes': '{count} min',
   'emergency.elapsed.hours': '{hours} jam {minutes} min',

@@ -199,6 +199,8 @@ export const position: MessageCatalog = {
   'emergency.standDown.keep': 'Continuar transmitindo',
   'emergency.standDown.confirmAction': 'Encerrar',
   'emergency.standDown.refused': 'Nada sai com este indicativo, então nenhuma baliza EMERGENCY CANCELLED é enviada.',
+  'emergency.allClearWaits':
+    'EMERGENCY CANCELLED ainda não saiu, então talvez ainda estejam procurando você. Sai sozinho assim que uma conexão puder transmitir. Conecte um rádio ou o APRS-IS, se puder.',
   'emergency.elapsed.seconds': '{count} s',
   'emergency.elapsed.minutes': '{count} min',
   'emergency.elapsed.hours': '{hours} h {minutes} min',

@@ -201,6 +201,8 @@ export const position: MessageCatalog = {
   'emergency.standDown.confirmAction': 'Sonlandır',
   'emergency.standDown.refused':
     'Bu çağrı işaretiyle hiçbir şey gönderilmediği için EMERGENCY CANCELLED beacon’ı da gönderilmez.',
+  'emergency.allClearWaits':
+    'EMERGENCY CANCELLED henüz gönderilmedi; sizi hâlâ arıyor olabilirler. Yayın yapabilen bir bağlantı kurulur kurulmaz kendiliğinden gider. Yapabiliyorsanız telsiz veya APRS-IS bağlayın.',
   'emergency.elapsed.seconds': '{count} sn',
   'emergency.elapsed.minutes': '{count} dk',
   'emergency.elapsed.hours': '{hours} sa {minutes} dk',

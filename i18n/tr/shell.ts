@@ -314,6 +314,7 @@ export const shell: MessageCatalog = {
   'emergencyBanner.a11y': 'Acil durum yayını etkin. Acil durum ekranını açar.',
   'emergencyBanner.active': 'ACİL DURUM YAYINI ETKİN',
   'emergencyBanner.notTransmitting': 'ACİL DURUM YAYINI — GÖNDERİLMİYOR',
+  'emergencyBanner.allClearWaits': 'ACİL DURUM BİTTİ — HENÜZ DUYURULMADI',
   'emergencyBanner.hint': 'yönetmek için dokunun',
   'layout.couldNotStart': 'Başlatılamadı',
   'layout.connecting': 'bağlanıyor…',

@@ -1,33 +1,40 @@
 import { router } from 'expo-router';
 import { Text } from 'react-native';
+import type { AppEngine } from '../../engine/app-engine';
 import { useEngineValue } from '../../engine/use-engine';
+import { owedAllClears } from '../../features/beacon/emergency-beacon';
 import { isUnheard } from '../../features/beacon/unheard-emergency';
 import { useT } from '../../foundation/locale/i18n-provider';
 import { fonts, makeStyles } from '../../ui/theme';
 import { Touchable } from '../../ui/touchable';
 
-/** While the station calls for help, every tab says so, and says when nobody can hear it. */
+/** While the station calls for help, every tab says so, and says when nobody can hear it, or hear that it is over. */
 export function EmergencyBanner() {
   const styles = useStyles();
   const t = useT();
-  const active = useEngineValue(({ config }) => config.emergencyActive);
-  const silent = useEngineValue(isUnheard);
-  if (!active) return null;
+  const state = useEngineValue(emergencyState);
+  if (!state) return null;
   return (
     <Touchable
       role="button"
       // One that nobody hears is named by its own words, which say so.
-      aria-label={silent ? undefined : t('emergencyBanner.a11y')}
+      aria-label={state === 'active' ? t('emergencyBanner.a11y') : undefined}
       scaleTo={1}
       onPress={() => router.push('/emergency')}
       style={styles.strip}
     >
       <Text style={styles.state} numberOfLines={1}>
-        {t(silent ? 'emergencyBanner.notTransmitting' : 'emergencyBanner.active')}
+        {t(`emergencyBanner.${state}`)}
       </Text>
       <Text style={styles.hint}>{t('emergencyBanner.hint')}</Text>
     </Touchable>
   );
+}
+
+function emergencyState(engine: AppEngine) {
+  const { config } = engine;
+  if (config.emergencyActive) return isUnheard(engine) ? 'notTransmitting' : 'active';
+  return owedAllClears(config).length > 0 ? 'allClearWaits' : null;
 }
 
 const useStyles = makeStyles(({ colors, stateColors }) => ({
