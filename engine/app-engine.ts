@@ -23,6 +23,7 @@ import type { TransportKind, TransportState } from '../links/transport';
 import type { AppMailSyncReason } from '../messaging/app-mail-client';
 import type { Buddy, BuddyKind } from '../messaging/buddies';
 import type { StopOutcome } from '../messaging/delivery-status';
+import type { HeldTo } from '../messaging/delivery-tracker';
 import type { TransientOutcome } from '../messaging/messaging-types';
 import type { QueryRecord } from '../messaging/station-queries';
 import type { HeardWatch } from '../messaging/watches';
@@ -213,8 +214,8 @@ export interface SendOptions {
   readonly requestAck?: boolean;
   /** The identity to send as, when it isn't the station's callsign. */
   readonly as?: string;
-  /** A net that counts only one kind of link. */
-  readonly held?: { readonly heldTo?: 'rf' | 'internet'; readonly slug?: string | null };
+  /** The net that it checks in to, and the only kind of link that this net counts. */
+  readonly held?: { readonly heldTo?: HeldTo | null; readonly slug?: string | null };
 }
 
 export interface SendingOperations {

@@ -266,7 +266,7 @@ export interface SendingModule extends EngineModule, SendingOperations {
    * What keeps this device from sending a message itself, while another of the user's devices is on the air as the station
    * and can do it; null when the message goes out from here.
    */
-  holderReason(to: Callsign | string, text: string, heldTo?: HeldTo): CarryProblem | null;
+  holderReason(to: Callsign | string, text: string, heldTo?: HeldTo | null): CarryProblem | null;
   /** How long the parts of a message may be. The label is for the log. */
   longMessageOption(to: string, text: string, label: string): Promise<{ readonly maxText?: number }>;
 }

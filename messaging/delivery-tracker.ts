@@ -62,6 +62,8 @@ export type MessageToTrack = Pick<
 export interface RetryPolicy extends RetryTimes {
   /** How often the message goes through all its attempts, each time from the shortest wait on; once unless given. */
   readonly stagesFor?: (message: TrackedMessage) => number;
+  /** For how long after it was written copies of a message may go out; for ever unless given. */
+  readonly lastsFor?: (message: TrackedMessage) => number;
 }
 
 export type DeliveryTrackerEvent =
@@ -124,7 +126,7 @@ export class DeliveryTracker {
   }
 
   track(message: MessageToTrack): TrackedMessage {
-    const record = { ...newRecord(message, this.timing.now()), copiedAt: null };
+    const record = { ...newRecord(message, this.timing.now()), writtenAt: this.timing.uptime(), copiedAt: null };
     this.records.set(record.id, record);
     this.listeners.tell({ type: 'state-changed', message: record });
     return record;
@@ -143,7 +145,8 @@ export class DeliveryTracker {
     const waits = attempts >= this.maxAttemptsFor(message) ? attempts : attempts - 1;
     for (let copy = 1; copy <= waits; copy++) dueAt += this.retryDelay(this.placeInStage(copy));
     const isOver = isResolved(state) || cancelledAt !== null;
-    const record = { ...message, nextRetryAt: isOver ? null : Math.max(dueAt, uptime), copiedAt };
+    const writtenAt = uptime - ageOf(message.createdAt, this.timing.now());
+    const record = { ...message, nextRetryAt: isOver ? null : Math.max(dueAt, uptime), writtenAt, copiedAt };
     this.records.set(record.id, record);
     return record;
   }
@@ -176,13 +179,20 @@ export class DeliveryTracker {
     this.listeners.tell({ type: 'via-changed', message: record });
   }
 
-  /** The messages whose next copy is due. One that has used up its attempts fails here, after its last wait. */
+  /** Those that no link has taken yet. One for which it is too late by now fails here. */
+  unsent(): readonly TrackedMessage[] {
+    const unsent = [...this.records.values()].filter(({ state, cancelledAt }) => state === 'queued' && !cancelledAt);
+    for (const record of unsent) if (this.isTooLate(record)) this.transition(record, 'failed');
+    return unsent.filter(({ state }) => state === 'queued');
+  }
+
+  /** The messages whose next copy is due. One that has used up its attempts or its time fails here, after its last wait. */
   dueForRetry(): readonly TrackedMessage[] {
     const now = this.timing.uptime();
     const due: TrackedMessage[] = [];
     for (const record of this.records.values()) {
       if (!isScheduled(record) || !isDue(record, now)) continue;
-      if (record.attempts >= this.maxAttemptsFor(record)) {
+      if (record.attempts >= this.maxAttemptsFor(record) || this.isTooLate(record)) {
         this.transition(record, 'failed');
         continue;
       }
@@ -344,6 +354,11 @@ export class DeliveryTracker {
     this.listeners.tell({ type: 'state-changed', message: record, previousState });
   }
 
+  private isTooLate(record: LiveRecord): boolean {
+    const lasting = this.policy.lastsFor?.(record) ?? Number.POSITIVE_INFINITY;
+    return this.timing.uptime() - record.writtenAt >= lasting;
+  }
+
   private retryDelay(copy: number): number {
     const { initialDelayMs, stepMs, maxDelayMs } = this.policy;
     return Math.min(initialDelayMs + stepMs * Math.max(0, copy - 1), maxDelayMs);
@@ -385,6 +400,8 @@ export function newRecord(message: MessageToTrack, createdAt: number): TrackedMe
 }
 
 type LiveRecord = { -readonly [Field in keyof TrackedMessage]: TrackedMessage[Field] } & {
+  /** By the uptime, like the next. */
+  readonly writtenAt: number;
   /** When the last copy went out, by the uptime. */
   copiedAt: number | null;
 };

@@ -1,17 +1,17 @@
 import { NET_SLUG } from '../config/net-slug';
 import { isRecord } from '../foundation/json';
-import { isFiniteNumber } from '../foundation/state/stored-values';
+import { isFiniteNumber, oneOf } from '../foundation/state/stored-values';
 import { isRestoredUnsent, type Message } from '../storage';
 import type { HeldTo } from './delivery-tracker';
 
-/** What holds a message to one kind of link: nets may count only what came in by radio, or only over the internet. */
+/** How a net takes a check-in: it may count only what came in by radio, or only over the internet. */
 export interface HeldRoute {
-  readonly heldTo: HeldTo;
+  readonly heldTo: HeldTo | null;
   /** The net's name in addresses. */
   readonly slug: string | null;
 }
 
-/** The note that a stored message may only leave by one kind of link. */
+/** The note that a stored message is a check-in, or may only leave by one kind of link. */
 export interface HeldMessage extends HeldRoute {
   readonly id: string;
   readonly at: number;
@@ -91,9 +91,10 @@ export function netRoute(arrival: string): HeldTo | null {
 
 function storedHeld(entry: unknown): HeldMessage | null {
   if (!isRecord(entry)) return null;
-  const { id, heldTo, at } = entry;
+  const { id, at } = entry;
+  const heldTo = oneOf(entry.heldTo, ['rf', 'internet'], null);
   const slug = netSlug(entry.slug);
   if (typeof id !== 'string' || id === '' || id.length > MAX_ID_CHARS) return null;
-  if ((heldTo !== 'rf' && heldTo !== 'internet') || !isFiniteNumber(at)) return null;
+  if ((heldTo === null && slug === null) || !isFiniteNumber(at)) return null;
   return slug === null && entry.slug !== null ? null : { id, heldTo, slug, at };
 }

@@ -145,7 +145,7 @@ export class Retrier {
       if (await this.transmitter.transmit(current)) sent++;
     }
     // The later parts of long texts, and what no link has taken yet.
-    for (const message of tracker.pending().filter(isQueued)) {
+    for (const message of tracker.unsent()) {
       const current = await this.unlessHeld(message);
       if (current && isQueued(current) && (await this.transmitter.transmit(current))) sent++;
     }

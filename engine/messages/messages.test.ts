@@ -87,6 +87,33 @@ test('a message is repeated on time until it is acknowledged, also after a resta
   expect(message).toMatchObject({ state: 'acked', resolvedVia: 'rf' });
 });
 
+test('nobody is put on the air by what they asked for an hour ago, neither by a restart nor by a link that comes back', async () => {
+  const first = await startConnectedStation();
+  await first.app.send('OTA', 'HOST Prater');
+  await first.app.send('Q1NET', 'good evening', { held: { slug: 'evening-net' } });
+  await first.app.send('Q1ABC', 'on my way');
+  await first.stop();
+  await first.time.advance(3_600_000);
+
+  const second = await startConnectedStation({ database: first.database, time: first.time });
+  await second.time.advance(15_000);
+  await until(() => onAir(second).length > 0);
+  expect(onAir(second)).toEqual([expect.stringContaining('on my way')]);
+  const [host] = await second.app.messagesFor('service:OTA');
+  expect(host).toMatchObject({ state: 'failed' });
+
+  const { channels } = second.app.config;
+  await second.app.updateConfig({ channels: channels.map((channel) => ({ ...channel, enabled: false })) });
+  await second.app.send('APSPOT', '! POTA US-2178 14.285 SSB CQ', { requestAck: false });
+  await second.time.advance(3_600_000);
+  await second.app.updateConfig({ channels });
+  await second.connected();
+  await second.time.advance(15_000);
+  await second.app.retry(host!.id);
+  await until(() => onAir(second).some((packet) => packet.includes('HOST')));
+  expect(onAir(second).filter((packet) => /POTA|evening/.test(packet))).toEqual([]);
+});
+
 test('a message that nobody answered goes out again when its station is heard', async () => {
   const station = await startConnectedStation({ config: { ...SHORT_LADDER, retryWhenHeard: 'always' } });
   await station.app.send('Q1ABC-7', 'call me');

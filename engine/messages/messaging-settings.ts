@@ -9,6 +9,7 @@ import type { MessagingConfig } from '../../messaging/messaging-types';
 import { heldRoute } from '../../messaging/relay-ids';
 import type { Holdings } from '../holdings';
 import { stationIdentity } from '../station-identity';
+import { lastingMs } from './for-now';
 import { commandsFor, sendTargetOf, sendViaOf } from './message-routing';
 
 // What the messaging service is told of the settings. It asks anew each time, so that a change holds at once.
@@ -34,12 +35,14 @@ export function messagingConfig(engine: Holdings): MessagingConfig {
   };
 }
 
-export function retryPolicy({ config, registry }: Holdings): RetryPolicy {
+export function retryPolicy(engine: Holdings): RetryPolicy {
+  const { config, registry } = engine;
   return {
     ...retryPolicyFrom(config),
     stagesFor({ to, text, heldTo }) {
       const hasOneWay = heldTo || commandsFor(registry, to, text).some((c) => c.requiresRf);
       return hasOneWay ? 1 : routeStages(config.messageRoute);
     },
+    lastsFor: ({ id, to }) => lastingMs(engine, { id, peer: formatCallsign(to) }),
   };
 }

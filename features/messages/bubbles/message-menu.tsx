@@ -19,7 +19,8 @@ interface MessageMenuProps {
 /** What can be done with one message. */
 export function MessageMenu({ message, visible, onClose, openDetail }: MessageMenuProps) {
   const t = useT();
-  const { heardWatches, stopSending, retry, retryWhenHeard, stopWaitingForHeard, deleteMessage } = useEngine();
+  const { registry, heardWatches, stopSending, retry, retryWhenHeard, stopWaitingForHeard, deleteMessage } =
+    useEngine();
   const { id, text, direction, peer, state, cancelledAt } = message;
   const isOurs = direction === 'out';
   const watch = watchFor(heardWatches, id);
@@ -46,7 +47,8 @@ export function MessageMenu({ message, visible, onClose, openDetail }: MessageMe
         onPress: () => detached('thread.retry', retry(id)),
       },
     !watch &&
-      canWatch(message) && {
+      canWatch(message) &&
+      !registry.byCallsign(peer).some(({ forNow }) => forNow) && {
         label: t('thread.menu.retryWhenHeard'),
         detail: t('thread.menu.retryWhenHeard.detail', { peer }),
         onPress: () => detached('thread.retryWhenHeard', retryWhenHeard(id)),

@@ -63,7 +63,7 @@ export function useCheckInForm(
     setState('sending');
     const at = timeOfDay();
     try {
-      await send(packet.to, packet.text, route ? { held: { heldTo: route, slug } } : undefined);
+      await send(packet.to, packet.text, { held: { heldTo: route, slug } });
       trackEvent('nets', 'checkin');
       rememberCheckInWords(slug, words);
       setState('ready');
