@@ -113,9 +113,21 @@ export function identityHold(config: StationIdentities, text: string): 'held' | 
   return isOwnIdentity(config, text) ? 'held' : 'gone';
 }
 
-export function stationCallsign({ callsign }: StationIdentities): string {
+export function stationCallsign({ callsign }: Pick<AppConfig, 'callsign'>): string {
   const station = parseCallsign(callsign);
   return station ? formatCallsign(station) : callsign;
+}
+
+/**
+ * Of the conversation with a service, what the station's own callsign has to do with. To the service, each other callsign
+ * of the operator is somebody else, with a login, a mailbox and memberships of its own.
+ */
+export function talkAsStation<Talk extends Pick<Message, 'own'>>(
+  config: Pick<AppConfig, 'callsign'>,
+  messages: readonly Talk[],
+): readonly Talk[] {
+  const station = stationCallsign(config);
+  return messages.filter(({ own }) => own === station);
 }
 
 export interface SendAsChoices {

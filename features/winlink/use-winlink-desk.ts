@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { talkAsStation } from '../../config/identities';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { useSnapshot } from '../../seam/use-snapshot';
@@ -49,11 +50,13 @@ export interface MailProps extends DeskProps {
   readonly onReply: (reply: Reply) => void;
 }
 
-export function useWinlinkDesk({ manifest, messages }: BotProps): WinlinkDesk {
+export function useWinlinkDesk({ manifest, messages: said }: BotProps): WinlinkDesk {
   const { winlink: service } = useStation();
   const run = useSnapshot(service.run);
   const address = useEngineValue(({ registry, config }) => winlinkAddress(registry, config.winlinkAddress));
   const sendTo = address ?? manifest.callsign;
+  const callsign = useEngineValue(({ config }) => config.callsign);
+  const messages = useMemo(() => talkAsStation({ callsign }, said), [callsign, said]);
   const commands = useWinlinkCommands(manifest, sendTo);
   // In whole seconds, so that typing doesn't have the conversation read again with every letter.
   const now = Math.floor(useNow(true, 15_000) / 1000) * 1000;

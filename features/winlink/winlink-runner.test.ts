@@ -77,6 +77,21 @@ test('what another device has asked Winlink is sent again by that one alone', as
   expect(commands(station)).toEqual(['SP N2CALL Hello', expect.stringMatching(/^.{6}$/)]);
 });
 
+test('the login of another station of the same operator is not answered from here', async () => {
+  const { station, service, bots, send } = await start({
+    config: { extraIdentities: [{ callsign: 'Q0OWN-7', ack: false }] },
+  });
+  bots.stop();
+  await service.savePassword(PASSWORD);
+  await send('L');
+  await station.hearOnAir('WLNK-1>APRS::Q0OWN-7  :Login [425]:{07');
+  for (let second = 0; second < 5; second++) {
+    await station.time.advance(1000);
+    await station.shown();
+  }
+  expect(commands(station)).toEqual(['L']);
+});
+
 test('a long mail starts again after the login, and its conversation tells how far it has come', async () => {
   const { station, service, bots, until } = await start();
   await service.savePassword(PASSWORD);

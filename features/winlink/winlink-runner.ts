@@ -1,4 +1,5 @@
 import { type ConfigPatch, DEFAULT_CONFIG } from '../../config/app-config';
+import { talkAsStation } from '../../config/identities';
 import type { Holdings } from '../../engine/holdings';
 import { Published } from '../../seam/service';
 import type { Message, Thread } from '../../storage';
@@ -112,7 +113,7 @@ class WinlinkRunner {
     this.engine.detach('winlink.messagesFor', async () => {
       const messages = await this.read();
       if (reading !== this.readings) return;
-      this.messages = messages;
+      this.messages = talkAsStation(this.engine.config, messages);
       this.goOn();
     });
   }

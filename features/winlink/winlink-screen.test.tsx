@@ -31,7 +31,7 @@ beforeEach(() => {
 });
 
 const talked = (talk: readonly string[]) =>
-  botTalk(...talk).map((line) => ({ ...line, createdAt: BEGAN + line.createdAt }));
+  botTalk(...talk).map((line) => ({ ...line, own: 'N1CALL-9', createdAt: BEGAN + line.createdAt }));
 
 /** The screen ten minutes after this talk with the bot began. */
 async function show(...talk: readonly string[]) {

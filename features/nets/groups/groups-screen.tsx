@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
-import { stationCallsign } from '../../../config/identities';
+import { talkAsStation } from '../../../config/identities';
 import { useEngineValue } from '../../../engine/use-engine';
 import { relativeAgePhrase } from '../../../foundation/locale/format-time';
 import { useT } from '../../../foundation/locale/i18n-provider';
@@ -46,8 +46,8 @@ function YourGroups({ messages, asking, openRoom }: GroupsPartProps) {
   const t = useT();
   const now = useNow(true);
   const services = useEngineValue(({ registry }) => registry.all);
-  const callsign = useEngineValue(({ config }) => stationCallsign(config));
-  const ours = messages.filter(({ own }) => own === callsign);
+  const callsign = useEngineValue(({ config }) => config.callsign);
+  const ours = talkAsStation({ callsign }, messages);
   const roll = latestMyGroups(ours);
   const mine = deriveMyGroups(ours, now);
   return (

@@ -1,3 +1,4 @@
+import { talkAsStation } from '../../../config/identities';
 import { isSubscriptionCommandFor, readCommand } from '../../../messaging/groups/group-talk';
 import { deriveNetStatus, type NetStatus } from '../../../messaging/groups/net-status';
 import type { Message } from '../../../storage';
@@ -45,13 +46,12 @@ export function roomFacts(
   station: { readonly callsign: string; readonly now: number },
 ): RoomFacts {
   const { callsign, now } = station;
-  // The server knows the callsign that joined, and passes nothing on to the next one.
-  const isOurs = ({ own }: Message) => own === callsign;
-  const status = deriveNetStatus(group, service.filter(isOurs), posts.filter(isOurs), now);
+  const ours = talkAsStation({ callsign }, service);
+  const status = deriveNetStatus(group, ours, talkAsStation({ callsign }, posts), now);
   const isIn = status.membership === 'in';
   const headCount = latestHeadCount(group, service);
   const counted = newestSent(service, ({ text, state }) => /^L$/i.test(text.trim()) && isUnderWay(state));
-  const command = newestSent(service, ({ text }) => isSubscriptionCommandFor(text, group));
+  const command = newestSent(ours, ({ text }) => isSubscriptionCommandFor(text, group));
   const isLeave = command !== null && readCommand(command.text)?.kind === 'leave';
   return {
     status,
