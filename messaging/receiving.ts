@@ -97,7 +97,7 @@ export class Receiver {
     if (!isToAcknowledge && !fromCapture) this.answered.delete(dedupKey(frame));
     if (!inbound) return;
     const { message, isNew } = inbound;
-    if (isToAcknowledge) this.answerSoon(this.remember(frame, packet, message.own), meta);
+    if (isToAcknowledge) this.answerSoon(this.remember(frame, packet, addressedOf(packet, message)), meta);
     if (isNew && !fromCapture && message.text.startsWith('?')) {
       const query = { text: message.text, from: packet.frame.source, own: message.own, route: headerOf(frame) };
       // The acknowledgement goes first.
@@ -155,9 +155,8 @@ export class Receiver {
       }
       const isAwaited = !item.acked && now - item.receivedAt < SERVER_ACK_WINDOW_MS && newKeys.has(key);
       if (isAwaited && copy === lastCopies.get(key) && shouldAcknowledge(packet.message, message)) {
-        if (acknowledgeFor(this.context.config(), message.own)) {
-          this.soon(() => this.acknowledge(packet, message.own, 'internet'));
-        }
+        const own = addressedOf(packet, message);
+        if (acknowledgeFor(this.context.config(), own)) this.soon(() => this.acknowledge(packet, own, 'internet'));
       }
       if (isNew) {
         const event = { type: 'inbound', message, notify: true, receivedVia: SERVER_TRANSPORT_ID } as const;
@@ -288,6 +287,12 @@ const NOT_SENT: AnswerOutcome = { accepted: [], failed: [], heldBack: false };
 function shouldAcknowledge(received: PacketMessage | undefined, filed: Message): boolean {
   if (received?.messageId === undefined || filed.threadId.startsWith(GROUP_THREAD_PREFIX)) return false;
   return received.kind === 'message' || received.kind === 'query';
+}
+
+/** Which of the station's callsigns the packet names. A post to a net comes for several, and is filed under the first. */
+function addressedOf({ message }: Packet, filed: Message): string {
+  const callsign = parseCallsign(message?.addressee ?? '');
+  return callsign ? formatCallsign(callsign) : filed.own;
 }
 
 function headerOf(frame: Frame): string {

@@ -33,3 +33,21 @@ test('a notice says what a message is about, and none comes for what the user ex
   await station.time.advance(120_000);
   expect(await noticeOf('QRX', 'QRX: 2 msgs from 1 stn. Send I')).toMatchObject({ muted: false });
 });
+
+test('a post stands once in its net, also where another callsign of the operator is a member, and each is acknowledged', async () => {
+  const station = await startConnectedStation({
+    config: { extraIdentities: [{ callsign: 'Q0OWN-5', ack: true }] },
+  });
+  await station.app.send('ANSRVR', 'CQ HIKERS good morning', { requestAck: false });
+  await station.hearOnAir('Q0OWN>APRS::Q0OWN-5  :N:HIKERS good morning{A0');
+  await station.hearOnAir('Q1ABC>APRS::Q0OWN    :N:HIKERS hello{A1');
+  await station.hearOnAir('Q1ABC>APRS::Q0OWN-5  :N:HIKERS hello{A2');
+  await until(() => station.radio.packets.length === 4);
+  const posts = await station.app.messagesFor('net:HIKERS');
+  expect(posts.map(({ direction, text }) => [direction, text])).toEqual([
+    ['out', 'good morning'],
+    ['in', 'hello'],
+  ]);
+  const acks = station.radio.packets.slice(1).map((packet) => packet.replace(/>.*::/, ' to '));
+  expect(acks).toEqual(['Q0OWN-5 to Q0OWN    :ackA0', 'Q0OWN to Q1ABC    :ackA1', 'Q0OWN-5 to Q1ABC    :ackA2']);
+});

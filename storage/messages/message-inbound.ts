@@ -4,7 +4,7 @@ import { stationKey } from '../heard/station-key';
 import type { SqlDatabase } from '../sql';
 import { queryOne, textOf } from '../sql-values';
 import type { ThreadFiling } from '../threads/thread-filing';
-import { GROUP_THREAD_PREFIX, makeMessageId, netRouting, smsRouting } from '../threads/thread-ids';
+import { GROUP_THREAD_PREFIX, makeMessageId, netRouting, netThreadGroup, smsRouting } from '../threads/thread-ids';
 import type { Thread } from '../threads/thread-rows';
 import { liveTime, noteActivity } from '../threads/thread-summary';
 import {
@@ -16,7 +16,7 @@ import {
   readMessages,
   readMessagesOfThreads,
 } from './message-rows';
-import { sameMessage } from './same-message';
+import { FIVE_MINUTES_MS, sameMessage } from './same-message';
 
 export interface InboundFiling {
   readonly message: Message;
@@ -62,7 +62,9 @@ export class InboundMessages {
     const { source, destination } = packet.frame;
     const { receivedAt } = meta;
     const { thread, text } = await this.inboundThread(message, source, receivedAt, own, options);
-    const earlier = await this.findInboundDuplicate(source, own, message, text, receivedAt, thread.id);
+    const earlier =
+      (await this.findInboundDuplicate(source, own, message, text, receivedAt, thread.id)) ??
+      (await this.findSamePost(source, own, text, receivedAt, thread.id));
     if (earlier) return { message: earlier, isNew: false };
 
     const { live = false } = options;
@@ -191,5 +193,32 @@ export class InboundMessages {
       [source.call, source.ssid, receivedAt - same.window, ...placeParams, ...same.params],
     );
     return earlier;
+  }
+
+  /**
+   * A net's server sends each post to every member, under its writer's callsign. Where several callsigns of this station
+   * are members, it comes once for each, with numbers of their own, and so do the station's own posts.
+   */
+  private async findSamePost(
+    source: Callsign,
+    own: Callsign,
+    text: string,
+    receivedAt: number,
+    threadId: string,
+  ): Promise<Message | undefined> {
+    if (netThreadGroup(threadId) === null) return undefined;
+    const [post] = await readMessages(
+      this.database,
+      `WHERE thread_id = ? AND text = ? AND created_at >= ?
+         AND (direction = 'in' AND peer_call = ? AND peer_ssid = ? AND NOT (own_call = ? AND own_ssid = ?)
+           OR direction = 'out' AND own_call = ? AND own_ssid = ?)
+       ORDER BY created_at DESC LIMIT 1`,
+      [
+        ...[threadId, text, receivedAt - FIVE_MINUTES_MS],
+        ...[source.call, source.ssid, own.call, own.ssid],
+        ...[source.call, source.ssid],
+      ],
+    );
+    return post;
   }
 }

@@ -1,7 +1,7 @@
 import { DAY_MS } from '../../foundation/time/durations';
 import type { SqlValue } from '../sql';
 
-const FIVE_MINUTES_MS = 300_000;
+export const FIVE_MINUTES_MS = 300_000;
 
 /** What makes two messages between the same two callsigns one message that was received twice. */
 interface SameMessage {
