@@ -5,7 +5,7 @@ import { shouldAutoPull } from '../../features/services/bots/qrx-mailbox';
 import { commandRequestsAck, findCommand, renderCommand } from '../../features/services/command-text';
 import { t } from '../../foundation/locale/language';
 import type { MessagingEvent } from '../../messaging/messaging-types';
-import { repliesFromNotification } from '../../messaging/thread-routes';
+import { baseCallsign, repliesFromNotification } from '../../messaging/thread-routes';
 import { type Message, threadOwn } from '../../storage';
 import type { Holdings } from '../holdings';
 import type { InboundNotice } from '../notifications/api';
@@ -63,7 +63,7 @@ export class InboundMessages {
   }
 
   /** The QRX service says that it holds messages for the station; true when they are fetched now. */
-  private fetchFromQrx({ threadId, text }: Message): boolean {
+  private fetchFromQrx({ threadId, text, own }: Message): boolean {
     const { registry, features, config, lease, messaging, modules } = this.engine;
     const { reports } = features;
     const qrx = registry.get(QRX_SERVICE);
@@ -78,7 +78,9 @@ export class InboundMessages {
     this.qrxPulledAt = now;
     reports.trackEvent('qrx', 'auto_pull');
     const requestAck = commandRequestsAck(command!);
-    this.engine.detach('qrx.autoPull', () => modules.sending.send(qrx.callsign, request.text, { requestAck }));
+    // A mailbox is for all SSIDs of a callsign, and another callsign has its own.
+    const as = baseCallsign(own) === baseCallsign(config.callsign) ? undefined : own;
+    this.engine.detach('qrx.autoPull', () => modules.sending.send(qrx.callsign, request.text, { requestAck, as }));
     return true;
   }
 
