@@ -73,6 +73,18 @@ test('sending again keeps the number of a message that may still be answered, an
   expect(await sendAgain('failed', false)).toEqual({ count: 2, sameNumber: true, state: 'transmitted' });
 });
 
+const extraIdentities = [
+  { callsign: 'Q0OWN-5', ack: true },
+  { callsign: 'Q0OWN-7', ack: false },
+];
+
+test('a message to another callsign of the operator waits only for one that is answered elsewhere', async () => {
+  const station = await startConnectedStation({ config: { extraIdentities, groupStationSsids: false } });
+  for (const to of ['Q0OWN-5', 'Q0OWN-7']) await station.app.send(to, 'hello');
+  expect((await newest(station, 'direct:Q0OWN-5'))!.state).toBe('acked');
+  expect((await newest(station, 'direct:Q0OWN-7'))!.state).toBe('transmitted');
+});
+
 test('a path that no radio can carry is told of at the message that APRS-IS took, until it is sent again with another', async () => {
   const station = await startConnectedStation({ config: { path: [...'ABCDEFGHI'], beacons: [] } });
   await station.app.send('Q1ABC', 'need help');
