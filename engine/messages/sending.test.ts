@@ -85,6 +85,13 @@ test('a message to another callsign of the operator waits only for one that is a
   expect((await newest(station, 'direct:Q0OWN-7'))!.state).toBe('transmitted');
 });
 
+test('a message is sent again as the callsign of the operator that it was sent as', async () => {
+  const station = await startConnectedStation({ config: { extraIdentities } });
+  await station.app.send('Q1ABC', 'once', { as: 'Q0OWN-5', requestAck: false });
+  await station.app.retry((await newest(station, 'direct:Q1ABC@Q0OWN-5'))!.id);
+  expect(await station.app.messagesFor('direct:Q1ABC@Q0OWN-5')).toHaveLength(2);
+});
+
 test('a path that no radio can carry is told of at the message that APRS-IS took, until it is sent again with another', async () => {
   const station = await startConnectedStation({ config: { path: [...'ABCDEFGHI'], beacons: [] } });
   await station.app.send('Q1ABC', 'need help');
