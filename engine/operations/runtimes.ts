@@ -199,10 +199,11 @@ export class Runtimes implements RuntimesModule {
     };
   }
 
-  /** The station itself and whoever is blocked, with any SSID. */
+  /** The station itself under all its callsigns, and whoever is blocked, with any SSID. */
   private neverAnnounced(): ReadonlySet<string> {
     const { config, blocked } = this.engine;
-    const callsigns = [config.callsign, ...blocked.get().blocked.map(({ callsign }) => callsign)];
+    const others = [...config.beacons, ...config.extraIdentities, ...blocked.get().blocked];
+    const callsigns = [config.callsign, ...others.map(({ callsign }) => callsign)];
     return new Set(callsigns.map((callsign) => splitCallsign(callsign.trim()).call).filter((call) => call !== ''));
   }
 }
