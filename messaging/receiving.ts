@@ -108,7 +108,8 @@ export class Receiver {
   }
 
   /** Takes a further copy of a packet, together with the records of all its copies. */
-  async handleCopy({ frame, meta }: HeardCopy, provenance: Provenance): Promise<void> {
+  async handleCopy(copy: HeardCopy, provenance: Provenance): Promise<void> {
+    const { frame, meta } = copy;
     const packet = parsePacket(frame, meta.receivedAt);
     const via = meta.isLocalRF ? 'rf' : 'is';
     const isOwn = provenance.some(({ sentByUs }) => sentByUs);
@@ -116,7 +117,8 @@ export class Receiver {
     this.witness.observe(packet, via);
     const firstHeardAt = Math.min(...provenance.map(({ receivedAt }) => receivedAt));
     try {
-      await this.context.store.addProvenance(packet, meta, firstHeardAt);
+      const filed = await this.context.store.addProvenance(packet, meta, firstHeardAt);
+      if (filed?.inbound?.isNew) await this.handleFiled(copy, packet, filed);
     } catch (error) {
       reportError(this.context, 'recording packet provenance', error);
     }

@@ -83,9 +83,9 @@ test('copies of a beacon that come back count its digipeaters and its reach', as
   const beacon = (path: string) => `Q0OWN>APRS,${path}:!4903.50N/00831.25E-`;
   await store.ingest(...received(beacon('WIDE1-1,WIDE2-1'), sentAt, { sentByUs: true }));
   for (const path of ['Q0DIG*,WIDE2-1', 'Q0DIG*,WIDE2-1', 'Q0DIG,Q0FAR*']) {
-    expect(await store.addProvenance(...received(beacon(path), sentAt + 2000), sentAt)).toBe(true);
+    expect(await store.addProvenance(...received(beacon(path), sentAt + 2000), sentAt)).not.toBeNull();
   }
-  expect(await store.addProvenance(...received(beacon('Q0DIG*'), sentAt + 2000), sentAt + 1000)).toBe(false);
+  expect(await store.addProvenance(...received(beacon('Q0DIG*'), sentAt + 2000), sentAt + 1000)).toBeNull();
 
   // One hit for the packet, however many digipeaters are seen to repeat it first.
   expect(await store.coverage.list({ scope: 'mine' })).toMatchObject([{ hits: 1, cells: 1 }]);

@@ -322,26 +322,26 @@ export class AprsStore {
     });
   }
 
-  /** Files a later copy of a packet under the packet that it repeats; false when that one isn't in the log. */
-  addProvenance(packet: Packet, meta: CopyMeta, since: number): Promise<boolean> {
+  /** Files a later copy of a packet under the packet that it repeats; null when that one isn't in the log. */
+  addProvenance(packet: Packet, meta: CopyMeta, since: number): Promise<IngestResult | null> {
     return this.db.transaction(async (transaction) => {
       const stores = this.within(transaction);
-      const { found, packetId, earlierPaths, ownSentAt } = await stores.packets.addProvenance(packet, meta, since);
-      if (!found) return false;
+      const { packetId, earlierPaths, ownSentAt } = await stores.packets.addProvenance(packet, meta, since);
+      if (packetId === null) return null;
       const isObject = packet.type === 'object' || packet.type === 'item';
       const { source } = packet.frame;
-      if (packetId !== null) {
-        if (ownSentAt !== null && ownSentAt >= this.statistics.startedAt) {
-          const copies = await stores.packets.copiesOf(packetId);
-          const origin = { call: source.call, ssid: source.ssid, at: ownSentAt, position: packet.position, isObject };
-          await countEcho(transaction, this.statistics, origin, copies);
-        }
-        await stores.stations.addPositionProvenance(packetId, meta);
+      if (ownSentAt !== null && ownSentAt >= this.statistics.startedAt) {
+        const copies = await stores.packets.copiesOf(packetId);
+        const origin = { call: source.call, ssid: source.ssid, at: ownSentAt, position: packet.position, isObject };
+        await countEcho(transaction, this.statistics, origin, copies);
       }
+      await stores.stations.addPositionProvenance(packetId, meta);
       await stores.coverage.applyCopy(packet, meta, this.names.identities, earlierPaths);
       if (isObject) await stores.objects.addProvenance(packet, meta);
       else await stores.stations.addProvenance(source, meta);
-      return true;
+      // The first copy may have come over a link on which the station doesn't listen to the group.
+      const isForGroup = ownSentAt === null && this.messageRecipient(packet, meta.transportId)?.group !== undefined;
+      return isForGroup ? this.fileMessage(stores, packet, meta, packetId, true) : { packetId };
     });
   }
 
@@ -484,18 +484,25 @@ export class AprsStore {
     await stores.objects.apply(packet, meta);
     await stores.telemetry.apply(packet, meta);
     await stores.coverage.apply(packet, meta, this.names.identities);
-    const filed: IngestResult = emergencyTransition
-      ? { packetId, emergency: { callsign: formatCallsign(packet.frame.source) } }
-      : { packetId };
+    const filed = await this.fileMessage(stores, packet, meta, packetId, live);
+    return emergencyTransition ? { ...filed, emergency: { callsign: formatCallsign(packet.frame.source) } } : filed;
+  }
 
+  private async fileMessage(
+    stores: StoresWithin,
+    packet: Packet,
+    meta: CopyMeta,
+    packetId: number,
+    live: boolean,
+  ): Promise<IngestResult> {
     const recipient = this.messageRecipient(packet, meta.transportId);
     // A blocked station stays in the log and on the map; only its messages are refused.
-    if (!recipient || this.blocks.isBlocked(packet.frame.source)) return filed;
+    if (!recipient || this.blocks.isBlocked(packet.frame.source)) return { packetId };
     const inbound = await stores.inbound.recordInbound(packet, meta, recipient.identity, packetId, {
       separateThread: recipient.extra,
       group: recipient.group,
       live,
     });
-    return inbound ? { ...filed, inbound } : filed;
+    return inbound ? { packetId, inbound } : { packetId };
   }
 }

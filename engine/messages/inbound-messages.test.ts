@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { until } from '../../test/driven-station';
+import { RADIO_CHANNEL, until } from '../../test/driven-station';
 import { startConnectedStation } from '../../test/start-station';
 import { type InboundNotice, NO_NOTIFICATIONS } from '../notifications/api';
 
@@ -50,4 +50,16 @@ test('a post stands once in its net, also where another callsign of the operator
   ]);
   const acks = station.radio.packets.slice(1).map((packet) => packet.replace(/>.*::/, ' to '));
   expect(acks).toEqual(['Q0OWN-5 to Q0OWN    :ackA0', 'Q0OWN to Q1ABC    :ackA1', 'Q0OWN-5 to Q1ABC    :ackA2']);
+});
+
+test('a message to a group is shown when its channel hears it, also after another one', async () => {
+  const messageGroups = [{ name: 'ALL', enabled: true, receiveVia: [RADIO_CHANNEL], sendVia: [], offAt: null }];
+  const station = await startConnectedStation({ config: { messageGroups } });
+  const posts = async () => (await station.app.messagesFor('group:ALL')).map(({ text }) => text);
+  await station.hearOnline('Q1ABC>APRS,Q1DIG*,qAR,Q1GATE::ALL      :anybody there?');
+  expect(await posts()).toEqual([]);
+  for (const path of ['Q1DIG*', 'Q1DIG,Q2DIG*'])
+    await station.hearOnAir(`Q1ABC>APRS,${path}::ALL      :anybody there?`);
+  expect(await posts()).toEqual(['anybody there?']);
+  expect(station.window.threads.get().unread).toBe(1);
 });

@@ -27,7 +27,6 @@ test('later copies add to a packet that was heard, and change nothing of how it 
   const id = await logged(`Q0ABC>APRS,WIDE1-1:${BODY}`);
   await logged(`Q0ABC>APRS,WIDE1-1:${BODY} again`, 1100);
   expect(await copy(`Q0ABC>APRS,Q0DIG*:${BODY}`, 1500)).toEqual({
-    found: true,
     packetId: id,
     earlierPaths: ['WIDE1-1'],
     ownSentAt: null,
@@ -41,7 +40,7 @@ test('later copies add to a packet that was heard, and change nothing of how it 
     { receivedAt: 1400, igate: 'Q0GATE' },
     { receivedAt: 1500, path: 'Q0DIG*' },
   ]);
-  expect(await copy(`Q0ABC>APRS:${BODY}`, 1500, {}, 1001)).toMatchObject({ found: false, earlierPaths: [] });
+  expect(await copy(`Q0ABC>APRS:${BODY}`, 1500, {}, 1001)).toMatchObject({ packetId: null, earlierPaths: [] });
 });
 
 test("the station's own packet learns its way from the first echo, and its links from every transmission", async () => {

@@ -93,7 +93,7 @@ export interface PacketCopy {
 
 /** How a later copy was filed under the packet that it repeats. */
 interface CopyFiling {
-  readonly found: boolean;
+  /** Null when that packet isn't in the log. */
   readonly packetId: number | null;
   /** The paths by which the packet had arrived before. */
   readonly earlierPaths: readonly string[];
@@ -190,7 +190,7 @@ export class PacketLog {
   async addProvenance(packet: Packet, meta: CopyMeta, since: number): Promise<CopyFiling> {
     const { frame } = packet;
     const logged = await this.findLogged(frame, since);
-    if (!logged) return { found: false, packetId: null, earlierPaths: [], ownSentAt: null };
+    if (!logged) return { packetId: null, earlierPaths: [], ownSentAt: null };
 
     const packetId = numberOf(logged.id);
     const sentByUs = fromSqlBool(logged.sent_by_us);
@@ -230,7 +230,6 @@ export class PacketLog {
     );
     const forOthers = parseHandled(textOrNull(logged.handled)).some((mark) => CARRIED_FOR_OTHERS.includes(mark));
     return {
-      found: true,
       packetId,
       earlierPaths: sentByUs ? copyPaths : [textOf(logged.path), ...copyPaths],
       ownSentAt: sentByUs && !forOthers ? numberOf(logged.received_at) : null,
