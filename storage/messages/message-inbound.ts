@@ -4,7 +4,7 @@ import { stationKey } from '../heard/station-key';
 import type { SqlDatabase } from '../sql';
 import { queryOne, textOf } from '../sql-values';
 import type { ThreadFiling } from '../threads/thread-filing';
-import { GROUP_THREAD_PREFIX, makeMessageId, netRouting, netThreadGroup, smsRouting } from '../threads/thread-ids';
+import { makeMessageId, netRouting, netThreadGroup, smsRouting } from '../threads/thread-ids';
 import type { Thread } from '../threads/thread-rows';
 import { liveTime, noteActivity } from '../threads/thread-summary';
 import {
@@ -16,7 +16,7 @@ import {
   readMessages,
   readMessagesOfThreads,
 } from './message-rows';
-import { FIVE_MINUTES_MS, sameMessage } from './same-message';
+import { type ReceivedMessage, sameMessage } from './same-message';
 
 export interface InboundFiling {
   readonly message: Message;
@@ -36,8 +36,7 @@ export interface InboundOptions {
   readonly readAt?: number;
 }
 
-/** Bulletins are repeated for days. */
-const BULLETIN_REPEATS_MS = 345_600_000;
+const OWN_POST_RETURNS_MS = 300_000;
 
 /** Files what other stations write to this one. */
 export class InboundMessages {
@@ -62,9 +61,15 @@ export class InboundMessages {
     const { source, destination } = packet.frame;
     const { receivedAt } = meta;
     const { thread, text } = await this.inboundThread(message, source, receivedAt, own, options);
-    const earlier =
-      (await this.findInboundDuplicate(source, own, message, text, receivedAt, thread.id)) ??
-      (await this.findSamePost(source, own, text, receivedAt, thread.id));
+    const received = {
+      threadId: thread.id,
+      ownCall: own.call,
+      ownSsid: own.ssid,
+      wireId: message.messageId ?? null,
+      text,
+      createdAt: receivedAt,
+    };
+    const earlier = (await this.findInboundDuplicate(source, received)) ?? (await this.findOwnPost(source, received));
     if (earlier) return { message: earlier, isNew: false };
 
     const { live = false } = options;
@@ -169,55 +174,28 @@ export class InboundMessages {
   }
 
   /** The copy of a message that was filed before, or nothing. */
-  private async findInboundDuplicate(
-    source: Callsign,
-    own: Callsign,
-    message: Pick<PacketMessage, 'kind' | 'messageId'>,
-    storedText: string,
-    receivedAt: number,
-    threadId: string,
-  ): Promise<Message | undefined> {
-    const isBulletin = message.kind === 'bulletin' || message.kind === 'announcement';
-    // Outside groups not by thread: a copy may have been filed before the routing changed.
-    const [place, placeParams] =
-      isBulletin || threadId.startsWith(GROUP_THREAD_PREFIX)
-        ? ['thread_id = ?', [threadId]]
-        : ["thread_id NOT GLOB 'group:*' AND own_call = ? AND own_ssid = ?", [own.call, own.ssid]];
-    const same = isBulletin
-      ? { window: BULLETIN_REPEATS_MS, condition: 'text = ?', params: [storedText] }
-      : sameMessage(message.messageId ?? null, storedText, receivedAt);
+  private async findInboundDuplicate(source: Callsign, message: ReceivedMessage): Promise<Message | undefined> {
+    const { window, condition, params } = sameMessage(message);
     const [earlier] = await readMessages(
       this.database,
-      `WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND created_at >= ? AND ${place} AND ${same.condition}
+      `WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND created_at >= ? AND ${condition}
        ORDER BY created_at DESC LIMIT 1`,
-      [source.call, source.ssid, receivedAt - same.window, ...placeParams, ...same.params],
+      [source.call, source.ssid, message.createdAt - window, ...params],
     );
     return earlier;
   }
 
-  /**
-   * A net's server sends each post to every member, under its writer's callsign. Where several callsigns of this station
-   * are members, it comes once for each, with numbers of their own, and so do the station's own posts.
-   */
-  private async findSamePost(
+  /** The station's own post that a net's server passes on to another callsign of the operator, who is a member as well. */
+  private async findOwnPost(
     source: Callsign,
-    own: Callsign,
-    text: string,
-    receivedAt: number,
-    threadId: string,
+    { threadId, text, createdAt }: ReceivedMessage,
   ): Promise<Message | undefined> {
     if (netThreadGroup(threadId) === null) return undefined;
     const [post] = await readMessages(
       this.database,
-      `WHERE thread_id = ? AND text = ? AND created_at >= ?
-         AND (direction = 'in' AND peer_call = ? AND peer_ssid = ? AND NOT (own_call = ? AND own_ssid = ?)
-           OR direction = 'out' AND own_call = ? AND own_ssid = ?)
+      `WHERE thread_id = ? AND created_at >= ? AND direction = 'out' AND own_call = ? AND own_ssid = ? AND text = ?
        ORDER BY created_at DESC LIMIT 1`,
-      [
-        ...[threadId, text, receivedAt - FIVE_MINUTES_MS],
-        ...[source.call, source.ssid, own.call, own.ssid],
-        ...[source.call, source.ssid],
-      ],
+      [threadId, createdAt - OWN_POST_RETURNS_MS, source.call, source.ssid, text],
     );
     return post;
   }

@@ -1,9 +1,23 @@
 import { DAY_MS } from '../../foundation/time/durations';
 import type { SqlValue } from '../sql';
+import { parseThreadId } from '../threads/thread-ids';
 
-export const FIVE_MINUTES_MS = 300_000;
+const FIVE_MINUTES_MS = 300_000;
+/** They are repeated for days. */
+const BULLETIN_REPEATS_MS = 345_600_000;
 
-/** What makes two messages between the same two callsigns one message that was received twice. */
+/** A received message, as far as it tells which others are copies of it. */
+export interface ReceivedMessage {
+  readonly threadId: string;
+  /** The station's callsign that it is filed under. */
+  readonly ownCall: string;
+  readonly ownSsid: number;
+  readonly wireId: string | null;
+  readonly text: string;
+  readonly createdAt: number;
+}
+
+/** What makes two messages of one sender a single one that was received twice. */
 interface SameMessage {
   /** So far apart can the two copies be. */
   readonly window: number;
@@ -11,7 +25,32 @@ interface SameMessage {
   readonly params: readonly SqlValue[];
 }
 
-export function sameMessage(wireId: string | null, text: string, receivedAt: number): SameMessage {
+export function sameMessage(message: ReceivedMessage): SameMessage {
+  const { threadId, ownCall, ownSsid, text, createdAt } = message;
+  const kind = parseThreadId(threadId)?.kind;
+  // What everybody is told is the same on devices that have callsigns of their own.
+  if (kind === 'bulletin') {
+    return { window: BULLETIN_REPEATS_MS, condition: 'thread_id = ? AND text = ?', params: [threadId, text] };
+  }
+  const same = sameWords(message);
+  if (kind === 'group') {
+    return { ...same, condition: `thread_id = ? AND ${same.condition}`, params: [threadId, ...same.params] };
+  }
+  // Not by thread: a copy may have been filed before the routing changed.
+  const toSameCallsign = `thread_id NOT GLOB 'group:*' AND own_call = ? AND own_ssid = ? AND ${same.condition}`;
+  const params = [ownCall, ownSsid, ...same.params];
+  if (kind !== 'net') return { ...same, condition: toSameCallsign, params };
+  // A net's server sends each post to every member, with a number of its own.
+  const toOtherCallsign = `thread_id = ? AND text = ? AND NOT (own_call = ? AND own_ssid = ?)
+    AND abs(created_at - ?) <= ${FIVE_MINUTES_MS}`;
+  return {
+    ...same,
+    condition: `(${toSameCallsign} OR ${toOtherCallsign})`,
+    params: [...params, threadId, text, ownCall, ownSsid, createdAt],
+  };
+}
+
+function sameWords({ wireId, text, createdAt }: ReceivedMessage): SameMessage {
   // Whoever sends a message without a number again soon has got no answer; later he may well mean it again.
   if (wireId === null) return { window: FIVE_MINUTES_MS, condition: 'wire_id IS NULL AND text = ?', params: [text] };
   // A number alone says little: many radios begin again with 1 when they are switched on. But the same packet can come
@@ -21,6 +60,6 @@ export function sameMessage(wireId: string | null, text: string, receivedAt: num
     // The cut text has as many bytes as the whole one.
     condition: `wire_id = ? AND (text = ? OR text || ? GLOB '*[^ -~]*' AND abs(created_at - ?) <= ${FIVE_MINUTES_MS}
       AND length(CAST(text AS BLOB)) = length(CAST(? AS BLOB)))`,
-    params: [wireId, text, text, receivedAt, text],
+    params: [wireId, text, text, createdAt, text],
   };
 }

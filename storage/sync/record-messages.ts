@@ -69,23 +69,13 @@ async function findSameMessage(database: SqlDatabase, key: string, message: Mess
   if (byId) return key;
   if (message.direction === 'out') return undefined;
   const { createdAt } = message;
-  const { window, condition, params } = sameMessage(message.wireId, message.text, createdAt);
+  const { window, condition, params } = sameMessage(message);
   const row = await queryOne(
     database,
     `SELECT id FROM messages
-     WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND own_call = ? AND own_ssid = ?
-       AND ${condition} AND created_at BETWEEN ? AND ?
+     WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND ${condition} AND created_at BETWEEN ? AND ?
      ORDER BY abs(created_at - ?), id LIMIT 1`,
-    [
-      message.peerCall,
-      message.peerSsid,
-      message.ownCall,
-      message.ownSsid,
-      ...params,
-      createdAt - window,
-      createdAt + window,
-      createdAt,
-    ],
+    [message.peerCall, message.peerSsid, ...params, createdAt - window, createdAt + window, createdAt],
   );
   return row && textOf(row.id);
 }

@@ -38,6 +38,28 @@ test('a message that both devices heard is one message on each, and goes from bo
   expect(await home.threads.listThreads()).toEqual([]);
 });
 
+test('what was said to everybody stands once on devices that have callsigns of their own', async () => {
+  const phone = await openTestStore('Q0OWN-7');
+  const heard = ['BLN1     :storm', 'ALL      :anybody there?', 'ALL      :numbered{1'];
+  for (const store of [home, phone]) {
+    store.setMessageGroups(['ALL'], [{ name: 'ALL', receiveVia: [] }]);
+    for (const text of heard) await store.ingest(...received(`Q0ABC>APRS::${text}`, NOW));
+  }
+  await home.ingest(...received('Q0ABC>APRS::Q0OWN    :N:HAM good evening{2', NOW));
+  await phone.ingest(...received('Q0ABC>APRS::Q0OWN-7  :N:HAM good evening{3', NOW));
+  await settle([home, phone], NOW);
+  for (const { messages } of [home, phone]) {
+    const rooms = ['bulletin:general', 'group:ALL', 'net:HAM'];
+    const said = await Promise.all(rooms.map((room) => messages.listMessages(room)));
+    expect(said.map((lines) => lines.map(({ text }) => text))).toEqual([
+      ['storm'],
+      ['anybody there?', 'numbered'],
+      ['good evening'],
+    ]);
+  }
+  await phone.close();
+});
+
 test('two messages with the same number reach the other device as two', async () => {
   for (const [minute, text] of ['On my way', 'Stuck in the mud'].entries()) {
     const heard = received(`Q0ABC-7>APRS::Q0OWN    :${text}{1`, NOW + minute * 60_000);
