@@ -3,6 +3,7 @@ import { insertMessage, type MessageColumns } from '../messages/message-rows';
 import { sameMessage } from '../messages/same-message';
 import type { SqlDatabase, SqlRow, SqlValue } from '../sql';
 import { numberOf, numberOrNull, queryOne, textOf, textOrNull } from '../sql-values';
+import { parseThreadId } from '../threads/thread-ids';
 import { insertThread } from '../threads/thread-rows';
 import {
   type DeliveryFacts,
@@ -15,6 +16,8 @@ import {
 } from './message-value';
 import { isAppThread, type RecordRules, type RoundNews } from './record-apply';
 import { DELETED, type RecordLedger } from './record-ledger';
+
+const HEARD_WITHIN_MS = 300_000;
 
 /**
  * Messages go both ways between the devices: each publishes what it received and sent, keeps one copy of what several
@@ -44,6 +47,8 @@ export function messageRules(
       }
       const row = await messageRow(localKey);
       if (!row) return { changed: false, localKey, hash: DELETED };
+      // Each device goes on telling its own side of it.
+      if (row.direction !== message.direction) return { changed: false, localKey };
       const copy = { database, localKey, message, row, news };
       const { changed, knowsMore } =
         row.origin === null ? await updateOwn(copy, key) : await updateOther(copy, messageValue(row, deviceLabel()));
@@ -67,7 +72,8 @@ export function messageRules(
 async function findSameMessage(database: SqlDatabase, key: string, message: MessageValue): Promise<string | undefined> {
   const byId = await queryOne(database, 'SELECT id FROM messages WHERE id = ?', [key]);
   if (byId) return key;
-  if (message.direction === 'out') return undefined;
+  const otherSide = await findOtherSide(database, message);
+  if (otherSide !== undefined || message.direction === 'out') return otherSide;
   const { createdAt } = message;
   const { window, condition, params } = sameMessage(message);
   const row = await queryOne(
@@ -76,6 +82,25 @@ async function findSameMessage(database: SqlDatabase, key: string, message: Mess
      WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND ${condition} AND created_at BETWEEN ? AND ?
      ORDER BY abs(created_at - ?), id LIMIT 1`,
     [message.peerCall, message.peerSsid, ...params, createdAt - window, createdAt + window, createdAt],
+  );
+  return row && textOf(row.id);
+}
+
+/** What one device says to everybody, another one with a callsign of its own hears and files as received. */
+async function findOtherSide(database: SqlDatabase, message: MessageValue): Promise<string | undefined> {
+  const { threadId, direction, text, createdAt } = message;
+  if (!['bulletin', 'group', 'net'].includes(parseThreadId(threadId)?.kind ?? '')) return undefined;
+  const [speaker, other, column] =
+    direction === 'out'
+      ? [[message.ownCall, message.ownSsid], 'in', 'peer']
+      : [[message.peerCall, message.peerSsid], 'out', 'own'];
+  const row = await queryOne(
+    database,
+    `SELECT id FROM messages
+     WHERE thread_id = ? AND created_at BETWEEN ? AND ?
+       AND direction = ? AND ${column}_call = ? AND ${column}_ssid = ? AND text = ?
+     ORDER BY abs(created_at - ?), id LIMIT 1`,
+    [threadId, createdAt - HEARD_WITHIN_MS, createdAt + HEARD_WITHIN_MS, other, ...speaker, text, createdAt],
   );
   return row && textOf(row.id);
 }

@@ -60,6 +60,33 @@ test('what was said to everybody stands once on devices that have callsigns of t
   await phone.close();
 });
 
+test('what one device says in a group is heard by the other, and stands once on each', async () => {
+  const phone = await openTestStore('Q0OWN-7');
+  for (const store of [home, phone]) store.setMessageGroups(['ALL'], [{ name: 'ALL', receiveVia: [] }]);
+  for (const [minute, pushedFirst] of [home, phone].entries()) {
+    const at = NOW + minute * 600_000;
+    const [to, from] = [
+      { call: 'ALL', ssid: 0 },
+      { call: 'Q0OWN', ssid: 7 },
+    ];
+    await phone.outbound.recordOutbound({
+      id: `out:${phone.installId}:${at}:1`,
+      to,
+      from,
+      text: 'hello',
+      wireId: null,
+      createdAt: at,
+    });
+    await home.ingest(...received('Q0OWN-7>APRS::ALL      :hello', at + 1000));
+    await settle(pushedFirst === home ? [home, phone] : [phone, home], at + 2000);
+  }
+  const directions = async ({ messages }: AprsStore) =>
+    (await messages.listMessages('group:ALL')).map(({ direction }) => direction);
+  expect(await directions(home)).toEqual(['in', 'in']);
+  expect(await directions(phone)).toEqual(['out', 'out']);
+  await phone.close();
+});
+
 test('two messages with the same number reach the other device as two', async () => {
   for (const [minute, text] of ['On my way', 'Stuck in the mud'].entries()) {
     const heard = received(`Q0ABC-7>APRS::Q0OWN    :${text}{1`, NOW + minute * 60_000);
