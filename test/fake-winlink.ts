@@ -1,4 +1,5 @@
-const DIGITS = '425';
+/** Each login begins with another check. */
+const CHECKS = ['425', '139', '276'];
 const ATTEMPTS = 3;
 
 interface HeldMail {
@@ -21,6 +22,7 @@ export class FakeWinlink {
   /** What was sent from here, line by line. */
   readonly sent: { readonly to: string; readonly subject: string; readonly lines: string[] }[] = [];
   private isLoggedIn = false;
+  private logins = 0;
   private attempts = ATTEMPTS;
   private isAsking = false;
   private draft: { readonly to: string; readonly subject: string; readonly lines: string[] } | null = null;
@@ -34,7 +36,7 @@ export class FakeWinlink {
     if (!this.isLoggedIn) {
       this.isAsking = true;
       this.draft = null;
-      return [`Login [${DIGITS}]:`];
+      return [`Login [${this.digits}]:`];
     }
     return this.draft ? this.write(this.draft, command) : this.run(command);
   }
@@ -44,9 +46,13 @@ export class FakeWinlink {
     this.isLoggedIn = false;
   }
 
+  private get digits(): string {
+    return CHECKS[this.logins % CHECKS.length]!;
+  }
+
   private check(answer: string, from: string): readonly string[] {
     const rest = [...answer];
-    const isRight = [...DIGITS].every((digit) => {
+    const isRight = [...this.digits].every((digit) => {
       const place = rest.indexOf(this.password[Number(digit) - 1] ?? '');
       return place >= 0 && rest.splice(place, 1).length === 1;
     });
@@ -58,6 +64,7 @@ export class FakeWinlink {
     }
     this.isAsking = false;
     this.isLoggedIn = true;
+    this.logins++;
     this.attempts = ATTEMPTS;
     return [`Hello ${from}. Login valid for ~2 hours`];
   }

@@ -177,6 +177,16 @@ test('a mail does not end as a line of one that was begun before', async () => {
   expect(bots.winlink.sent[1]?.lines).toEqual(['At ten.']);
 });
 
+test('a login check that comes once more in the middle of a mail is not answered into it', async () => {
+  const { service, bots, until } = await start();
+  await service.savePassword(PASSWORD);
+  await service.sendMail({ address: 'N2CALL', subject: 'Trip', body: 'We leave\nat nine\nfrom the mill' });
+  await until(() => job(service)?.index === 2);
+  bots.say('WLNK', 'Q0OWN', 'Login [425]:');
+  await until(() => job(service)?.status === 'done');
+  expect(bots.winlink.sent[0]?.lines).toEqual(['We leave', 'at nine', 'from the mill']);
+});
+
 test('whoever speaks in the name of Winlink does not get to know the password', async () => {
   const { station, service, bots, send } = await start();
   bots.stop();

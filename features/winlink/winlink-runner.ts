@@ -128,7 +128,7 @@ class WinlinkRunner {
     if (engine.stopped.aborted) return;
     const state = deriveWinlinkState(messages, engine.now());
     this.login.follow(state.login, messages);
-    this.jobs.follow(messages);
+    this.jobs.follow(messages.filter(({ id }) => !state.lateChecks.has(id)));
     this.filing.follow(state.reads, messages);
   }
 

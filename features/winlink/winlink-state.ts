@@ -17,6 +17,8 @@ export interface WinlinkState {
   readonly draft: { readonly to: string; readonly at: number } | null;
   /** The ids of what was sent as a line of such a message, and so is no command, whatever it begins with. */
   readonly mailLines: ReadonlySet<string>;
+  /** The ids of login checks that came once more after Winlink had taken their answer. Nothing may answer them. */
+  readonly lateChecks: ReadonlySet<string>;
 }
 
 export type WinlinkLogin =
@@ -83,7 +85,7 @@ export interface MailRead {
 }
 
 /** What the bot asks, and a message that is open there, are forgotten after this time. */
-const LAPSE_MS = 2 * HOUR_MS;
+export const LAPSE_MS = 2 * HOUR_MS;
 
 export function deriveWinlinkState(messages: readonly Message[], now: number): WinlinkState {
   const dialogue = new Dialogue();
@@ -123,6 +125,8 @@ interface OpenRead {
 class Dialogue {
   private login: WinlinkLogin = { kind: 'unknown' };
   private challengeSeenAt = 0;
+  /** The check that Winlink let the station in after. */
+  private passedCheck: string | null = null;
   /** The last command while nothing has been heard since. */
   private unanswered: SentCommand | null = null;
   /** The message that the last command asked for. */
@@ -137,6 +141,7 @@ class Dialogue {
   private lastReply: WinlinkState['lastReply'] = null;
   private draft: WinlinkState['draft'] = null;
   private readonly mailLines = new Set<string>();
+  private readonly lateChecks = new Set<string>();
 
   said(text: string, at: number, id: string): void {
     if (this.draft && at - this.draft.at < LAPSE_MS && !/^\/EX$/i.test(text)) this.mailLines.add(id);
@@ -156,9 +161,13 @@ class Dialogue {
 
   heard(text: string, at: number, id: string): void {
     const line = text.trim();
+    const reply = readReply(line);
+    if (reply.kind === 'challenge' && this.hasPassed(reply.digits, at)) {
+      this.lateChecks.add(id);
+      return;
+    }
     const blocked = this.unanswered;
     this.unanswered = null;
-    const reply = readReply(line);
     if (reply.kind === 'text') {
       this.goOn(text, at, id);
       return;
@@ -176,6 +185,7 @@ class Dialogue {
         break;
       case 'hello': {
         const resend = this.login.kind === 'challenged' ? this.login.blocked : null;
+        if (this.login.kind === 'challenged') this.passedCheck = this.login.challenge;
         this.login = { kind: 'in', at, until: at + reply.hours * HOUR_MS, line, resend };
         break;
       }
@@ -222,7 +232,7 @@ class Dialogue {
   }
 
   standAt(now: number): WinlinkState {
-    const { listing, waiting, gateways, lastReply, draft, mailLines } = this;
+    const { listing, waiting, gateways, lastReply, draft, mailLines, lateChecks } = this;
     return {
       login: this.loginAt(now),
       inbox: listing && { at: listing.at, entries: listing.entries.map(finishEntry) },
@@ -232,7 +242,13 @@ class Dialogue {
       lastReply,
       draft: draft && now - draft.at < LAPSE_MS ? draft : null,
       mailLines,
+      lateChecks,
     };
+  }
+
+  /** Winlink draws new digits for each check. The same ones during a login are a copy that was long on its way. */
+  private hasPassed(digits: string, at: number): boolean {
+    return this.login.kind === 'in' && at < this.login.until && digits === this.passedCheck;
   }
 
   private challenged(challenge: string, at: number, blocked: SentCommand | null): void {
