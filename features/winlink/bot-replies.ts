@@ -14,8 +14,8 @@ export type BotReply =
   | { readonly kind: 'gateway'; readonly gateway: WinlinkGateway }
   /** A message: the bot takes whatever follows for a line of it. */
   | { readonly kind: 'opened'; readonly to: string }
-  | { readonly kind: 'sent' }
-  /** Some refusals end the message that was open. */
+  | { readonly kind: 'sent'; readonly to: string }
+  /** Some refusals end the message that was open, or show that there is none. */
   | { readonly kind: 'refused'; readonly closes: boolean }
   /** Any other sentence of the bot's own. */
   | { readonly kind: 'answer' }
@@ -74,15 +74,16 @@ const FORMS: readonly (readonly [RegExp, (...parts: readonly string[]) => BotRep
       },
     }),
   ],
-  [/^New message to: (.*?)\.? ?Send \/EX when complete\.$/s, (to = '') => ({ kind: 'opened', to })],
-  [/^Reply to: (.*?) ?Send \/EX when done\.$/s, (to = '') => ({ kind: 'opened', to })],
-  [/^Message sent to: /, () => ({ kind: 'sent' })],
+  // Behind a long address, the rest of these comes in a message of its own.
+  [/^New message to: (.*?)\.? ?Send \/EX/s, (to = '') => ({ kind: 'opened', to })],
+  [/^Reply to: (.*?) ?Send \/EX/s, (to = '') => ({ kind: 'opened', to })],
+  [/^Message sent to: (.*)$/s, (to = '') => ({ kind: 'sent', to })],
   [
-    /^(?:Missing subject and\/or address$|Message to message sender not allowed)/,
+    /^(?:Missing subject and\/or address$|Message to message sender not allowed|Unknown request\. Send \? for help$)/,
     () => ({ kind: 'refused', closes: true }),
   ],
   [
-    /^(?:Invalid message (?:number|request)|Message not found: |Unknown request\. Send \? for help$|Too many login attempts)/,
+    /^(?:Invalid message (?:number|request)|Message not found: |Too many login attempts)/,
     () => ({ kind: 'refused', closes: false }),
   ],
 ];

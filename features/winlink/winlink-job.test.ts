@@ -50,6 +50,20 @@ test('an answer goes no further when its number has come to mean the mail of ano
   expect(opened('boss@example.com')).toMatchObject({ status: 'failed', index: 0 });
 });
 
+test('what Winlink says late of an earlier mail to somebody else moves no mail on', () => {
+  const earlier = botTalk('>SP N2CALL Hi', 'Hm?');
+  const job = jobSent({ ...messageJob('SP mom Hello', 'mom', 'Hello', 2 * MINUTE), index: 0 }, 2 * MINUTE);
+  const opened = (to: string) => botTalk('', '', '>SP mom Hello', `New message to: ${to}. Send /EX wh`).slice(2);
+  const late = advanceJob(job, [...earlier, ...opened('N2CALL')], 4 * MINUTE).job;
+  expect(late).toMatchObject({ status: 'failed', index: 0 });
+  expect(advanceJob(job, [...earlier, ...opened('mom@example.com')], 4 * MINUTE).job.index).toBe(1);
+
+  const finishing = { ...job, index: 2 };
+  const sent = (to: string) => botTalk('', '', '>/EX', `Message sent to: ${to}`).slice(2);
+  expect(advanceJob(finishing, [...earlier, ...sent('N2CALL')], 4 * MINUTE).job).toBe(finishing);
+  expect(advanceJob(finishing, [...earlier, ...sent('mom@example.com')], 4 * MINUTE).job.status).toBe('done');
+});
+
 test('a job fails when the bot refuses it, or says nothing for five minutes', () => {
   const job = acceptListJob('SP SYSTEM ACCEPTLIST', 'accept', ' sam@example.com\n', 0);
   expect(job.steps[1]?.text).toBe('ACCEPT: sam@example.com');

@@ -2,6 +2,7 @@ import { sanitizeMessageText, splitMessageText } from '../../core';
 import type { DeliveryState, Message } from '../../storage';
 import { readReply } from './bot-replies';
 import { senderName } from './mailbox/read-mail';
+import { LAPSE_MS } from './winlink-state';
 
 /** Mail that takes several messages to the Winlink bot, each sent when the one before has been taken. */
 export interface WinlinkJob {
@@ -107,7 +108,7 @@ export function advanceJob(job: WinlinkJob, messages: readonly Message[], now: n
   let current = job;
   for (const { direction, text } of since) {
     if (direction !== 'in') continue;
-    const next = afterReply(current, step, text.trim());
+    const next = afterReply(current, step, text.trim(), messages);
     if (next.status === 'login') current = next;
     else if (next !== current) return { job: next, send: null };
   }
@@ -121,7 +122,7 @@ export function advanceJob(job: WinlinkJob, messages: readonly Message[], now: n
   return { job: current, send: null };
 }
 
-function afterReply(job: WinlinkJob, step: JobStep, line: string): WinlinkJob {
+function afterReply(job: WinlinkJob, step: JobStep, line: string, messages: readonly Message[]): WinlinkJob {
   const reply = readReply(line);
   if (reply.kind === 'challenge') {
     if (job.status === 'login') return job;
@@ -141,13 +142,31 @@ function afterReply(job: WinlinkJob, step: JobStep, line: string): WinlinkJob {
       if (step.until !== 'opened') return job;
       // Winlink may have made a new list meanwhile, in which the number means somebody else's mail.
       const isForAnother = job.kind === 'reply' && mailbox(reply.to) !== mailbox(job.to);
-      return isForAnother ? failedJob(job, { kind: 'refused', line }) : nextStep(job);
+      if (isForAnother || isOfEarlierMail(reply.to, job, messages)) return failedJob(job, { kind: 'refused', line });
+      return nextStep(job);
     }
     case 'sent':
-      return step.until === 'sent' ? { ...nextStep(job), status: 'done' } : job;
+      if (step.until !== 'sent' || isOfEarlierMail(reply.to, job, messages)) return job;
+      return { ...nextStep(job), status: 'done' };
     default:
       return job;
   }
+}
+
+/**
+ * Whether Winlink speaks of a mail to somebody else, which was begun before this one and not called sent. Its answer may
+ * take longer than the station waits for it, and the lines of this mail would go to the other's recipient.
+ */
+function isOfEarlierMail(to: string, { to: recipient, startedAt }: WinlinkJob, messages: readonly Message[]): boolean {
+  const name = mailbox(to);
+  if (name === mailbox(recipient)) return false;
+  const earlier = messages.filter(({ createdAt }) => createdAt < startedAt && startedAt - createdAt < LAPSE_MS);
+  const last = earlier.findLast(({ direction, text }) => {
+    if (direction === 'out') return mailbox(/^(?:SP|SMS) (\S+)/i.exec(text)?.[1] ?? '') === name;
+    const reply = readReply(text.trim());
+    return reply.kind === 'sent' && mailbox(reply.to) === name;
+  });
+  return last?.direction === 'out';
 }
 
 /** An address however it is written: "SMTP:" marks those on the internet, and callsigns do without their domain. */
