@@ -81,6 +81,25 @@ test.each(['FRMR', 'REJ'] as const)('ends when the other side answers all data w
   expect(sent().filter(({ type }) => type === 'I')).toHaveLength(31);
 });
 
+test('sends nothing to a station that is busy, but asks it now and then, and goes on when it takes data again', async () => {
+  const time = new DrivenTime();
+  const { link, sent, receive } = connectedLink(time);
+  link.send(Uint8Array.of(1, 2, 3));
+  receive({ type: 'RNR', command: false });
+  for (let second = 0; second < 600; second++) {
+    const polls = sent().filter(({ type }) => type === 'RR').length;
+    await time.advance(1000);
+    if (sent().filter(({ type }) => type === 'RR').length > polls) {
+      receive({ type: 'RNR', command: false, pollFinal: true });
+    }
+  }
+  const types = sent().map(({ type }) => type);
+  expect(types.filter((type) => type === 'I')).toHaveLength(1);
+  expect(types.length).toBeLessThan(30);
+  receive({ type: 'RR', command: false });
+  expect(sent().at(-1)).toMatchObject({ type: 'I', info: Uint8Array.of(1, 2, 3) });
+});
+
 test('a call over a path that AX.25 cannot carry leaves nothing behind', () => {
   const sent: Uint8Array[] = [];
   const manager = new Ax25LinkManager({ transmit: (bytes) => sent.push(bytes), timing: new DrivenTime() });
@@ -164,10 +183,10 @@ function randomBytes(count: number, random: () => number): Uint8Array {
   return Uint8Array.from({ length: count }, () => Math.floor(random() * 256));
 }
 
-function connectedLink() {
+function connectedLink(timing: Timing = new DrivenTime()) {
   const frames: Uint8Array[] = [];
   const transmit = (bytes: Uint8Array) => frames.push(bytes);
-  const link = new Ax25Link({ local: NORTH, remote: SOUTH, transmit, timing: new DrivenTime() });
+  const link = new Ax25Link({ local: NORTH, remote: SOUTH, transmit, timing });
   const receive = (frame: Omit<OutgoingLinkFrame, 'destination' | 'source'>) =>
     link.receive(read(writeLinkFrame({ ...frame, destination: NORTH, source: SOUTH })));
   link.connect();

@@ -57,6 +57,8 @@ const SHORTEST_ROUND_TRIP_MS = 1000;
 const LONGEST_WAIT_MS = 60_000;
 /** Some stations answer, and yet never take what they are sent, however often: both would go on transmitting. */
 const MOST_TRIES_IN_VAIN = 30;
+/** A busy station says when it takes data again. Should that get lost, it is asked. */
+const BUSY_CHECK_MS = 30_000;
 
 /** One AX.25 connection (version 2.0, modulo 8) between this station and another: bytes both ways, once and in order. */
 export class Ax25Link {
@@ -305,14 +307,15 @@ export class Ax25Link {
 
   private receiveSupervisory(frame: LinkFrame): void {
     const isLate = this.isLate(frame);
+    const wasBusy = this.peerBusy;
     if (!isLate) {
       this.peerBusy = frame.type === 'RNR';
       if (!this.takeAcknowledgement(frame)) return;
     }
     if (frame.command && frame.pollFinal) this.sendResponse('RR', true);
     if (isLate) return;
-    const isRejected = frame.type === 'REJ' || frame.type === 'SREJ';
-    if (isRejected && this.current === 'connected' && this.unacked.length > 0) this.sendUnackedAgain();
+    const isMissing = frame.type === 'REJ' || frame.type === 'SREJ' || (wasBusy && !this.peerBusy);
+    if (isMissing && this.current === 'connected' && this.unacked.length > 0) this.sendUnackedAgain();
     this.goOn(frame);
   }
 
@@ -378,13 +381,17 @@ export class Ax25Link {
   }
 
   private endsInVain(): boolean {
-    if (this.peerBusy || this.triesInVain++ < MOST_TRIES_IN_VAIN) return false;
+    if (this.triesInVain++ < MOST_TRIES_IN_VAIN) return false;
     this.sendResponse('DM', false);
     this.end('timeout');
     return true;
   }
 
   private sendUnackedAgain(): void {
+    if (this.peerBusy) {
+      this.retryTimer.set(BUSY_CHECK_MS);
+      return;
+    }
     if (this.endsInVain()) return;
     this.unacked.forEach((info, place) => {
       this.sendData(info, place);
