@@ -43,6 +43,9 @@ test.each([
   [['>HOST', ON_AIR, '>DONE', 'Op complete: 3 QSOs'], 'ended'],
   [['>HOST', ON_AIR, 'Op complete: ota.example/N9CALL/3'], 'live'],
   [['>HOST', ON_AIR, 'Op complete: ota.example/ops/3'], 'ended'],
+  // What was on its way when the next op began.
+  [['>HOST', ON_AIR, '>DONE', '>HOST', 'Op complete: 3 QSOs', ON_AIR], 'live'],
+  [['>INFO', '>HOST', 'INFO! N0CALL NIL', ON_AIR], 'live'],
 ])('%j is %s', (lines, status) => expect(session(...lines)?.status).toBe(status));
 
 test('a HOST that met a running op leaves the earlier one standing', () => {

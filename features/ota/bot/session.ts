@@ -91,9 +91,11 @@ export function deriveOtaSession(messages: readonly Message[], options: SessionO
 
   const { message: host, line: asked } = command;
   const { createdAt: startedAt } = host;
-  const { endedAt, endedBy } = endOf(messages, startedAt, ownCall);
+  // What the bot says of an end before it announces this op is late, and about the one before.
+  const announcedAt = firstSince(messages, startedAt, (line) => announcesOwnOp(line, ownCall)) ?? startedAt;
+  const { endedAt, endedBy } = endOf(messages, startedAt, announcedAt, ownCall);
   const longest = Math.max(lastOnAirAt(host) + LONGEST_OP_MS, endedAt === null ? 0 : endedAt + AFTER_END_MS);
-  const closedAt = cutAtDenial(messages, startedAt, longest, ownCall);
+  const closedAt = cutAtDenial(messages, announcedAt, longest, ownCall);
   const lines = messages.filter((message) => isBetween(message, startedAt, Math.min(endedAt ?? closedAt, closedAt)));
   const confirmed = newest(lines, (line) => tellsHosting(line, ownCall) === true);
   const refused = newest(lines, ({ kind }) => kind === 'host-refused');
@@ -302,6 +304,10 @@ function tellsHosting(line: Line, ownCall: string | null): boolean | null {
   }
 }
 
+function announcesOwnOp(line: Line, ownCall: string | null): boolean {
+  return line.kind === 'on-air' && tellsHosting(line, ownCall) === true;
+}
+
 function completesOwnOp(line: Line, ownCall: string | null): boolean {
   return line.kind === 'complete' && (!ownCall || line.callsign === null || sameStation(line.callsign, ownCall));
 }
@@ -316,17 +322,18 @@ export function hostStartedNothing(
   const lines = messages
     .filter(({ createdAt }) => createdAt >= host.createdAt && (!next || createdAt < next.createdAt))
     .map(lineOf);
-  const isAnnounced = lines.some((line) => line.kind === 'on-air' && tellsHosting(line, ownCall));
+  const isAnnounced = lines.some((line) => announcesOwnOp(line, ownCall));
   return !isAnnounced && lines.some(({ kind }) => kind === 'already-hosting');
 }
 
 function endOf(
   messages: readonly Message[],
   startedAt: number,
+  announcedAt: number,
   ownCall: string | null,
 ): Pick<OtaSession, 'endedAt' | 'endedBy'> {
   const doneAt = firstSince(messages, startedAt, ({ kind }) => kind === 'done');
-  const completed = completedAt(messages, startedAt, ownCall);
+  const completed = completedAt(messages, announcedAt, ownCall);
   if (doneAt !== null && doneAt <= (completed ?? doneAt)) return { endedAt: doneAt, endedBy: 'done' };
   return { endedAt: completed, endedBy: completed === null ? null : 'bot' };
 }
