@@ -31,6 +31,13 @@ test('replies go to the lookup before them, without the callsign that they begin
   expect(lookupAsText(lookups[4]!)).toBe('N0CAL (full) — no reply');
 });
 
+test('an answer that comes after the next question stays with its own callsign', () => {
+  const lookups = deriveWhoisLookups(
+    botTalk('>f N1ABC', '>f N2ABC', 'N1ABC: Sam Sample', 'Anytown CA USA', 'N2ABC: Alex Other'),
+  );
+  expect(lookups.map(({ answer }) => answer)).toEqual(['Sam Sample\nAnytown CA USA', 'Alex Other']);
+});
+
 test.each([
   ['E/Sample Name/CA/United States', 'Name: Sample Name|Licence: Amateur Extra (E)|State: CA|Country: United States'],
   ['Sample Name / Germany', 'Name: Sample Name|Country: Germany'],

@@ -28,16 +28,30 @@ const LOOKUP = /^(f\s+)?([a-z0-9]{1,6}(?:-\d{1,2})?)$/i;
 const NOT_FOUND =
   /\b(?:not\s+found|no\s+record|no\s+match|no\s+result|no\s+data|unknown\s+callsign|no\s+such\s+call)\b/i;
 
-/** Oldest first. Every reply belongs to the lookup before it, however late it comes. */
+interface Asked {
+  readonly query: Message;
+  readonly match: RegExpExecArray;
+  readonly replies: Message[];
+}
+
+/**
+ * Oldest first. A reply belongs to the lookup of the callsign that it begins with, as it may be late, and any other to
+ * the one that was asked for or answered last.
+ */
 export function deriveWhoisLookups(messages: readonly Message[]): readonly WhoisLookupEntry[] {
-  const asked: { readonly query: Message; readonly match: RegExpExecArray; readonly replies: Message[] }[] = [];
+  const asked: Asked[] = [];
+  let current: Asked | undefined;
   for (const message of messages.toSorted((a, b) => a.createdAt - b.createdAt)) {
-    if (message.direction !== 'out') {
-      asked.at(-1)?.replies.push(message);
+    const { direction, text } = message;
+    if (direction !== 'out') {
+      current = asked.findLast(({ match: [, , call = ''] }) => withoutCallsign(text, call) !== text.trim()) ?? current;
+      current?.replies.push(message);
       continue;
     }
-    const match = LOOKUP.exec(message.text.trim());
-    if (match) asked.push({ query: message, match, replies: [] });
+    const match = LOOKUP.exec(text.trim());
+    if (!match) continue;
+    current = { query: message, match, replies: [] };
+    asked.push(current);
   }
   return asked.map(({ query, match: [, full, call = ''], replies }) => {
     const callsign = call.toUpperCase();
@@ -61,7 +75,7 @@ function withoutCallsign(text: string, callsign: string): string {
   const trimmed = text.trim();
   const after = trimmed.slice(callsign.length);
   // A name may begin with the same letters.
-  if (!trimmed.toUpperCase().startsWith(callsign) || /^[a-z0-9]/i.test(after)) return trimmed;
+  if (!trimmed.toUpperCase().startsWith(callsign.toUpperCase()) || /^[a-z0-9]/i.test(after)) return trimmed;
   return after.replace(/^\s*[:=,-]?\s*/, '') || trimmed;
 }
 
