@@ -58,12 +58,37 @@ export function readNotice(text: string): GroupNotice | null {
   return { kind: 'confirmed', group, members: members ? Number(members) : null, created: CREATED.test(notice) };
 }
 
-/** What has happened, in order. A command that waits or was given up has changed nothing. */
+/** The groups that the server has the station in, with the number of their members: "Member Of HOTG(57) HIKERS(4)". */
+export const ROLL = /^member of\s*/i;
+export const ROLL_ENTRY = /([A-Z0-9]{1,20})\((\d+)\)/g;
+/** An answer that goes on in the next message. */
+export const CONTINUES = /\s*\+$/;
+
+/** Whether the server has the station in a group; null when the text doesn't tell. */
+export function isOnRoll(text: string, group: string): boolean | null {
+  const line = text.trim();
+  if (!ROLL.test(line)) return null;
+  const isListed = [...line.replace(ROLL, '').matchAll(ROLL_ENTRY)].some(([, name]) => name === group);
+  return isListed || (CONTINUES.test(line) ? null : false);
+}
+
+/**
+ * What has happened, in order, with the server's list of the station's groups in one piece. A command that waits or was
+ * given up has changed nothing.
+ */
 export function inOrder<Item extends TalkMessage>(messages: readonly Item[]): readonly Item[] {
-  return messages.filter(reached).sort(
+  const ordered = messages.filter(reached).sort(
     // The answer to a command may carry its time.
     (a, b) => a.createdAt - b.createdAt || Number(a.direction === 'in') - Number(b.direction === 'in'),
   );
+  const whole: Item[] = [];
+  for (const message of ordered) {
+    const begun = whole.at(-1)?.text.trim() ?? '';
+    const goesOn = message.direction === 'in' && ROLL.test(begun) && CONTINUES.test(begun);
+    if (goesOn) whole.push({ ...whole.pop()!, text: `${begun.replace(CONTINUES, '')} ${message.text.trim()}` });
+    else whole.push(message);
+  }
+  return whole;
 }
 
 export function reached({ direction, state }: TalkMessage): boolean {

@@ -17,6 +17,14 @@ test.each<[string, readonly Message[], number, object]>([
   ['a post was passed on', [heard('N:HIKERS 5 Messages Sent', 1)], 2, { membership: 'in', subscribers: 5 }],
   ['left', [sent('J HIKERS', 1), sent('U HIKERS', 2)], 3, { membership: 'out', confirmed: false, lapsed: false }],
   ['thrown out', [sent('J HIKERS', 1), heard('N:HIKERS Removed', 1)], 2, { membership: 'out', confirmed: true }],
+  [
+    'forgotten by the server',
+    [sent('K HIKERS', 1, 'acked'), heard('Member Of HOTG(57) +', 2), heard('WXNET(23)', 3)],
+    3,
+    { membership: 'out', confirmed: true },
+  ],
+  ['on the list', [sent('J HIKERS', 1), heard('Member Of HIKERS(4)', 9)], 10, { membership: 'in', since: HOUR }],
+  ['perhaps on the rest of the list', [sent('J HIKERS', 1), heard('Member Of HOTG(57) +', 2)], 3, { membership: 'in' }],
   ['silent for half a day', [sent('J HIKERS', 1)], 13, { membership: 'out', lapsed: true, since: null }],
   [
     'renewed in time, and once too late',

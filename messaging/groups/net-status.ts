@@ -1,4 +1,4 @@
-import { inOrder, NET_SUBSCRIPTION_MS, readCommand, readNotice, type TalkMessage } from './group-talk';
+import { inOrder, isOnRoll, NET_SUBSCRIPTION_MS, readCommand, readNotice, type TalkMessage } from './group-talk';
 
 export interface NetStatus {
   readonly membership: 'in' | 'out' | 'unknown';
@@ -68,6 +68,8 @@ function after(status: NetStatus, { kind, confirmed, subscribers }: NetEvent, at
 
 /** What a message to or from the server changes for the group; null for nothing. */
 function eventOf({ direction, text, state }: TalkMessage, group: string): NetEvent | null {
+  // Being on the list prolongs nothing.
+  if (direction === 'in' && isOnRoll(text, group) === false) return { kind: 'left', confirmed: true };
   const said = direction === 'out' ? readCommand(text) : readNotice(text);
   if (said?.group !== group) return null;
   switch (said.kind) {

@@ -1,4 +1,5 @@
 import { compareNames } from '../../../messaging/groups/group-names';
+import { CONTINUES, ROLL, ROLL_ENTRY } from '../../../messaging/groups/group-talk';
 import type { Message } from '../../../storage';
 
 // How the group server answers questions: in lines like "HIKERS(4) <Trail talk> Own:N0CALL ABC(2)", cut into as many
@@ -44,16 +45,13 @@ interface MemberCount {
 
 type TalkMessage = Pick<Message, 'direction' | 'text' | 'createdAt'>;
 
-const ENTRY = /([A-Z0-9]{1,20})\((\d+)\)/g;
 const OWNED_MARK = /O:\s*$/;
 const OWNER = /Own:(\S+)\s*$/;
 const NO_DESCRIPTION = /^no description(?:\s+provided)?$/i;
 const ALSO = 'Also:';
-const ROLL = /^member of\s*/i;
 const REFUSAL = /active groups query disabled/i;
 /** Answers to other commands, which fall between the lines of a directory. */
 const OTHER_ANSWER = /^(?:member of|\d+\s+members?\s+in\s|N:)/i;
-const CONTINUES = /\s*\+$/;
 
 /** The lines that the server wrote, out of the messages that brought them. */
 export function reassemble(replies: readonly string[]): readonly string[] {
@@ -103,7 +101,7 @@ export function parseGroupEntry(text: string): GroupEntry | null {
 }
 
 function entriesIn(line: string): readonly GroupEntry[] {
-  const found = [...line.matchAll(ENTRY)];
+  const found = [...line.matchAll(ROLL_ENTRY)];
   return found.map((match, index) => {
     const [entry, name = '', members = ''] = match;
     // The mark of the next group stands before its name, in what would be this one's description.

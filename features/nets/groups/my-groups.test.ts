@@ -11,7 +11,8 @@ const heard = (text: string, hour: number) => storedMessage({ text, createdAt: h
 test('the groups of the station follow from what was said', () => {
   const messages = [
     sent('J FORGOTTEN', 0),
-    heard('Member Of HOTG(57) O:MINE(3)', 1),
+    heard('Member Of HOTG(57) +', 1),
+    heard('O:MINE(3)', 1),
     sent('J HIKERS', 2),
     sent('J WAITING', 2, 'queued'),
     heard('N:NEW Send D NEW your description', 3),

@@ -1,5 +1,6 @@
 import { compareNames } from '../../../messaging/groups/group-names';
 import {
+  CONTINUES,
   inOrder,
   NET_SUBSCRIPTION_MS,
   reached,
@@ -42,7 +43,7 @@ export function deriveMyGroups(messages: readonly TalkMessage[], now: number): r
     }
     const roll = parseMyGroups(text, createdAt);
     if (roll) {
-      groups.clear();
+      if (!CONTINUES.test(text.trim())) groups.clear();
       for (const { name, members, owned } of roll.groups) join(name, createdAt, { members, owned, confirmed: true });
       continue;
     }
