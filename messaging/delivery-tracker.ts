@@ -441,7 +441,7 @@ interface Answer {
 }
 
 /** An acknowledgement or refusal, also one that travels inside a message. */
-function answerOf({ message }: Packet): Answer | null {
+export function answerOf({ message }: Packet): Answer | null {
   if (!message) return null;
   const isAnswer = message.kind === 'ack' || message.kind === 'rej';
   const messageId = isAnswer ? message.messageId : message.replyAck;

@@ -110,6 +110,22 @@ test('a link that takes a copy late widens the way it went', async () => {
   expect(await stored()).toMatchObject({ attempts: 1, transmittedVia: 'both' });
 });
 
+test('a message that was given up is delivered after all when its acknowledgement comes the next day', async () => {
+  const { messaging, store, time, hear, eventsOf } = await newStation();
+  const { messageIds } = await messaging.send('N1PEER', 'Hello');
+  for (let copy = 0; copy < 7; copy++) {
+    await time.advance(200_000);
+    await messaging.tick();
+  }
+  const stored = () => store.messages.getMessage(messageIds[0]!);
+  await messaging.settle();
+  expect((await stored())?.state).toBe('failed');
+  await time.advance(86_400_000);
+  for (const copy of ['', '}']) await hear('is', `N1PEER>APRS::N0CALL   :ack00${copy}`);
+  expect(await stored()).toMatchObject({ state: 'acked', resolvedVia: 'is' });
+  expect(eventsOf('delivery').filter(({ state }) => state === 'acked')).toHaveLength(1);
+});
+
 test('a copy under way on a slow link is not sent twice, and no further one once the message is stopped', async () => {
   const { messaging, tracker, links, time, sent } = await newStation();
   await links.is.close();

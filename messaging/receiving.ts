@@ -22,9 +22,11 @@ import {
   parseThreadId,
 } from '../storage';
 import type { AskedBy } from './answer-allowance';
+import { answerOf } from './delivery-tracker';
 import { type MessagingContext, reportError } from './messaging-context';
 import type { DirectedQuery, HistoryEntry, MissedMessage } from './messaging-types';
 import { acknowledgeFor } from './settings-per-message';
+import { storedRecord } from './stored-record';
 import { type AnswerOutcome, sendOnce } from './transmitting';
 import type { Witness } from './witness';
 
@@ -61,7 +63,7 @@ export class Receiver {
       for (const { packet, meta } of heard) {
         if (meta.fromCapture) continue;
         const via = meta.isLocalRF ? 'rf' : 'is';
-        this.context.tracker.observe(packet, via);
+        if (!this.context.tracker.observe(packet, via)) await this.observeLate(packet, via);
         this.witness.observe(packet, via);
       }
       const filed = await this.file(heard);
@@ -69,6 +71,21 @@ export class Receiver {
         const result = filed[place];
         if (result) await this.handleFiled(copy, copy.packet, result);
       }
+    }
+  }
+
+  /** A mailbox may have kept a message, and brought it to its addressee long after the station gave it up. */
+  private async observeLate(packet: Packet, via: 'rf' | 'is'): Promise<void> {
+    const { store, tracker } = this.context;
+    const answer = answerOf(packet);
+    if (!answer?.addressee || !store.ownCalls().includes(answer.addressee.call)) return;
+    try {
+      const message = await store.outbound.findGivenUp(packet.frame.source, answer.messageId);
+      const failed = message && storedRecord(message);
+      // What has happened to it just now is not stored yet.
+      if (failed && (tracker.get(failed.id)?.state ?? 'failed') === 'failed') tracker.observeLate(failed, packet, via);
+    } catch (error) {
+      reportError(this.context, `looking for what ${answer.messageId} answers`, error);
     }
   }
 

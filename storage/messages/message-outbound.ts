@@ -238,6 +238,17 @@ export class OutboundMessages {
     return changed > 0;
   }
 
+  /** The message that an answer with this number belongs to, if the station has given it up. */
+  async findGivenUp(peer: Callsign, wireId: string): Promise<Message | null> {
+    const [latest] = await readMessages(
+      this.database,
+      `WHERE direction = 'out' AND peer_call = ? AND peer_ssid = ? AND wire_id = ? AND origin IS NULL AND via IS NULL
+       ORDER BY created_at DESC LIMIT 1`,
+      [peer.call, peer.ssid, wireId],
+    );
+    return latest?.state === 'failed' ? latest : null;
+  }
+
   /** The requests to the device that holds the station. */
   listRelays(): Promise<readonly Message[]> {
     return readMessages(this.database, "WHERE direction = 'out' AND origin = 'relay' ORDER BY created_at, id");
