@@ -94,6 +94,14 @@ test('a mailbox is read from lines that were broken anywhere', () => {
   expect(stateOf('05/04/2026 18:30:00 No messages').inbox?.entries).toEqual([]);
 });
 
+test('a list whose lines overtake each other, or come twice, stays whole', () => {
+  const line = (number: number, subject: string) => `${number}) 05/04/2026 18:3${number}:00 ${subject} 9 bytes`;
+  const numbersIn = (...lines: readonly string[]) => stateOf(...lines).inbox?.entries.map(({ number }) => number);
+  expect(numbersIn(line(1, 'A'), line(3, 'C'), line(2, 'B'), line(3, 'C'))).toEqual([1, 2, 3]);
+  expect(numbersIn(line(1, 'A'), line(2, 'B'), line(3, 'C'), '>L', line(1, 'A'), line(2, 'C'))).toEqual([1, 2]);
+  expect(numbersIn(line(1, 'A'), line(2, 'B'), line(3, 'C'), '>L', line(2, 'C'))).toEqual([2]);
+});
+
 test('mails about the same are told apart by their numbers, and in later lists by their dates', () => {
   const talk = [
     '1) 05/04/2026 18:30:00 Re: Trip 20 bytes',

@@ -235,7 +235,11 @@ class Dialogue {
     const { listing, waiting, gateways, lastReply, draft, mailLines, lateChecks } = this;
     return {
       login: this.loginAt(now),
-      inbox: listing && { at: listing.at, entries: listing.entries.map(finishEntry) },
+      inbox: listing && {
+        at: listing.at,
+        // They may have overtaken each other on their way.
+        entries: listing.entries.map(finishEntry).sort((a, b) => a.number - b.number),
+      },
       reads: newestOfEach(this.reads.map(finishRead).reverse()),
       waiting,
       gateways,
@@ -275,8 +279,10 @@ class Dialogue {
     lastLine: string,
     at: number,
   ): void {
-    const last = this.listing?.entries.at(-1);
-    if (!this.listing || !last || number <= last.number) this.listing = { at, entries: [] };
+    const known = this.listing?.entries.find((entry) => entry.number === number);
+    // Every list has a first entry. Any other that comes once more, as it was, is a copy.
+    if (known && number > 1 && known.date === date && known.text.startsWith(text.trim())) return;
+    if (!this.listing || known) this.listing = { at, entries: [] };
     this.listing.entries.push({ number, date, text, lastLine, deleted: false });
     this.waiting = null;
     this.continues = readEntryText(text).bytes === null ? 'entry' : null;
