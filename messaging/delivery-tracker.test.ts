@@ -83,6 +83,7 @@ test.each([
   ['a copy inside the packet of a gateway', `N3GATE>APRS,N2DIGI*:}N0CALL-7>APRS,N2DIGI*:${COPY}`, 'transmitted'],
   ['the same words of another station', `N0CALL>APRS,N2DIGI*:${COPY}`, 'transmitted'],
   ['an acknowledgement', 'N1PEER>APRS::N0CALL-7 :ackAB', 'acked'],
+  ['an acknowledgement in small letters', 'N1PEER>APRS::N0CALL-7 :ackab', 'acked'],
   ['an acknowledgement inside a message', 'N1PEER>APRS::N0CALL-7 :Hi{CD}AB', 'acked'],
   ['an acknowledgement to nobody that can be read', 'N1PEER>APRS::N0CALL/7 :ackAB', 'acked'],
   ['a refusal', 'N1PEER>APRS::N0CALL-7 :rejAB', 'rejected'],

@@ -451,6 +451,8 @@ export function answerOf({ message }: Packet): Answer | null {
 }
 
 function isAnswerTo({ unnumbered, messageId, to, from }: TrackedMessage, answer: Answer, source: Callsign): boolean {
-  if (unnumbered || messageId !== answer.messageId || !callsignEquals(to, source)) return false;
+  // Some radios know capitals alone, or small letters.
+  const isNumber = messageId.toUpperCase() === answer.messageId.toUpperCase();
+  if (unnumbered || !isNumber || !callsignEquals(to, source)) return false;
   return !answer.addressee || callsignEquals(from, answer.addressee);
 }
