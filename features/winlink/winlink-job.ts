@@ -112,7 +112,9 @@ export function advanceJob(job: WinlinkJob, messages: readonly Message[], now: n
     if (next.status === 'login') current = next;
     else if (next !== current) return { job: next, send: null };
   }
-  if (current.status === 'login') return { job: current, send: null };
+  if (current.status === 'login') {
+    return { job: isLoginSilent(since, now) ? failedJob(current, { kind: 'timeout' }) : current, send: null };
+  }
 
   const sent = since.find(({ direction, text }) => direction === 'out' && text.trim() === step.text.trim());
   if (step.until === 'acked' && sent?.state === 'acked') return { job: nextStep(current), send: null };
@@ -120,6 +122,14 @@ export function advanceJob(job: WinlinkJob, messages: readonly Message[], now: n
   if (step.until === 'acked' && isUndelivered) return { job: failedJob(current, { kind: 'undelivered' }), send: null };
   if (now - sentAt > STEP_TIMEOUT_MS) return { job: failedJob(current, { kind: 'timeout' }), send: null };
   return { job: current, send: null };
+}
+
+/** Whether the login check was answered and nothing has come of it. Without an answer, it waits for the user. */
+function isLoginSilent(since: readonly Message[], now: number): boolean {
+  const isCheck = ({ direction, text }: Message) => direction === 'in' && readReply(text.trim()).kind === 'challenge';
+  const place = since.findLastIndex(({ direction }) => direction === 'out');
+  const answer = since.slice(0, place).some(isCheck) ? since[place] : undefined;
+  return answer !== undefined && now - answer.createdAt > STEP_TIMEOUT_MS && since.slice(place + 1).every(isCheck);
 }
 
 function afterReply(job: WinlinkJob, step: JobStep, line: string, messages: readonly Message[]): WinlinkJob {

@@ -50,6 +50,10 @@ test('the login follows what Winlink says, and keeps the command that it held ba
   expect(later(asked, 2 * HOUR)).toBe('challenged');
   expect(later(asked, 2 * HOUR + MINUTE)).toBe('unknown');
   expect(later([hello], 2 * HOUR)).toBe('expired');
+  // The greeting got lost.
+  expect(later([...asked, '>abcdef'], 6 * MINUTE)).toBe('challenged');
+  expect(later([...asked, '>abcdef'], 7 * MINUTE)).toBe('unknown');
+  expect(later([...asked, '>abcdef', 'Login [425]:', ...Array(5).fill('Hm?'), '>L'], 10 * MINUTE)).toBe('unknown');
 });
 
 test('a mailbox is read from lines that were broken anywhere', () => {

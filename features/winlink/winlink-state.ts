@@ -86,6 +86,8 @@ export interface MailRead {
 
 /** What the bot asks, and a message that is open there, are forgotten after this time. */
 export const LAPSE_MS = 2 * HOUR_MS;
+/** Winlink greets whoever has answered well. When nothing comes for so long, the greeting got lost. */
+const GREETING_MS = 300_000;
 
 export function deriveWinlinkState(messages: readonly Message[], now: number): WinlinkState {
   const dialogue = new Dialogue();
@@ -146,7 +148,7 @@ class Dialogue {
   said(text: string, at: number, id: string): void {
     if (this.draft && at - this.draft.at < LAPSE_MS && !/^\/EX$/i.test(text)) this.mailLines.add(id);
     if (this.login.kind === 'challenged') {
-      if (at - this.challengeSeenAt < LAPSE_MS) {
+      if (this.isAsked(this.login, at)) {
         this.login = { ...this.login, answeredAt: at };
         return;
       }
@@ -332,6 +334,12 @@ class Dialogue {
     this.continues = 'read';
   }
 
+  /** Whether Winlink takes the next text for an answer to its check, or is still looking at one. */
+  private isAsked({ answeredAt }: LoginChallenge, now: number): boolean {
+    if (answeredAt === null) return now - this.challengeSeenAt < LAPSE_MS;
+    return now - Math.max(this.challengeSeenAt, answeredAt) < GREETING_MS;
+  }
+
   private loginAt(now: number): WinlinkLogin {
     const { login } = this;
     switch (login.kind) {
@@ -340,7 +348,7 @@ class Dialogue {
       case 'locked':
         return login.until <= now ? { kind: 'unknown' } : login;
       case 'challenged':
-        return now - Math.max(this.challengeSeenAt, login.answeredAt ?? 0) >= LAPSE_MS ? { kind: 'unknown' } : login;
+        return this.isAsked(login, now) ? login : { kind: 'unknown' };
       default:
         return login;
     }
