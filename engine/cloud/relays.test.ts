@@ -101,6 +101,24 @@ test.each(['deleteMessage', 'stopSending'] as const)(
   },
 );
 
+test('a device that takes the station over does not repeat what the one before it has just sent', async () => {
+  const lease = await startWithLease();
+  const { holdings } = station.engine;
+  lease.current = { kind: 'elsewhere' } as LeaseStatus;
+  await holdings.modules.relays.pass();
+  const sentMeanwhile = await writeRelay('here', 'Q1ABC', 'sent');
+  await writeRelay('here', 'Q2ABC', 'waiting');
+  const syncNow = async () => {
+    await station.app.deleteMessage(sentMeanwhile);
+    return 'ok' as const;
+  };
+  holdings.recordSyncer = { syncNow, sendSoon() {} };
+  await station.app.takeOverStation();
+  const isWaiting = expect.stringContaining(':waiting{');
+  await expect.poll(() => station.radio.packets).toContainEqual(isWaiting);
+  expect(station.radio.packets).toEqual([isWaiting]);
+});
+
 test('it acknowledges what another device has received since it holds the station, once', async () => {
   const lease = await startWithLease();
   const { relays } = station.engine.holdings.modules;
