@@ -3,7 +3,7 @@ import type { LeaseStatus } from '../../engine/features/cloud';
 import { isRecord } from '../../foundation/json';
 import { clearAppLog, readAppLog } from '../../foundation/logs/app-log';
 import { type BackEndReply, FakeBackEnd } from '../../test/fake-back-end';
-import { createLeaseApi, StationLease } from './station-lease';
+import { createLeaseApi, LEASE_CHECK_MS, StationLease } from './station-lease';
 
 const backEnd = new FakeBackEnd();
 beforeAll(() => backEnd.start());
@@ -92,9 +92,12 @@ test('in an emergency the station stays here, whoever else has it', async () => 
   lease.emergency();
   expect(lease.current).toEqual(HERE);
   await lease.refresh();
+  // The other one calls for help as well, and has it back at once.
+  await lease.refresh();
+  device.now += LEASE_CHECK_MS;
   await lease.refresh();
   expect(lease.current).toEqual(HERE);
-  expect(asked()).toEqual(['take', 'take', 'take']);
+  expect(asked()).toEqual(['take', 'hold', 'take', 'hold', 'hold', 'take']);
   expect(readAppLog().filter((line) => line.includes('the station stays here'))).toHaveLength(1);
 });
 

@@ -9,6 +9,8 @@ import { parseStationReport, reportBody } from './station-report';
 const LEASE_TTL_MS = 600_000;
 export const LEASE_CHECK_MS = 120_000;
 const TIMEOUT_MS = 10_000;
+/** Two devices that both call for help would take the station from each other as fast as they hear of it. */
+const TAKE_AGAIN_MS = 10_000;
 /** The numbers of messages are shared out among as many devices. */
 const SLOTS = [0, 1, 2, 3] as const;
 
@@ -92,6 +94,8 @@ export class StationLease {
   /** Both by the uptime: the last check, and the last time that another device was known to be on the air. */
   private checkedAt = Number.NEGATIVE_INFINITY;
   private confirmedAt = Number.NEGATIVE_INFINITY;
+  /** When a check last took it from another device, by the uptime. */
+  private takenAt = Number.NEGATIVE_INFINITY;
   private keptInEmergency = false;
 
   constructor(deps: LeaseDeps) {
@@ -180,9 +184,12 @@ export class StationLease {
     if (this.status.kind === 'here' && !isAble && !emergency()) await this.release(station);
 
     const competes = isAble || this.status.kind === 'here' || emergency();
-    const answer = competes
-      ? await api.post(station, emergency() ? 'take' : 'hold', hasRf(), this.ownReport())
-      : await api.get(station);
+    let answer = competes ? await api.post(station, 'hold', hasRf(), this.ownReport()) : await api.get(station);
+    const isLost = answer.status === 'ok' && answer.holder === 'other' && emergency();
+    if (isLost && timing.uptime() - this.takenAt >= TAKE_AGAIN_MS) {
+      this.takenAt = timing.uptime();
+      answer = await api.post(station, 'take', hasRf(), this.ownReport());
+    }
     // The user has given the station another callsign meanwhile.
     if (stationNow() !== station) return this.check();
     await this.follow(answer, station);
