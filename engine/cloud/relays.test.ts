@@ -102,10 +102,8 @@ test.each(['deleteMessage', 'stopSending'] as const)(
 );
 
 test('a device that takes the station over does not repeat what the one before it has just sent', async () => {
-  const lease = await startWithLease();
+  await startWithLease();
   const { holdings } = station.engine;
-  lease.current = { kind: 'elsewhere' } as LeaseStatus;
-  await holdings.modules.relays.pass();
   const sentMeanwhile = await writeRelay('here', 'Q1ABC', 'sent');
   await writeRelay('here', 'Q2ABC', 'waiting');
   const syncNow = async () => {
@@ -117,6 +115,21 @@ test('a device that takes the station over does not repeat what the one before i
   const isWaiting = expect.stringContaining(':waiting{');
   await expect.poll(() => station.radio.packets).toContainEqual(isWaiting);
   expect(station.radio.packets).toEqual([isWaiting]);
+});
+
+test('what the device on the air leaves waiting, or never hears of, goes out from the one that wrote it', async () => {
+  const lease = await startWithLease();
+  lease.current = { kind: 'elsewhere' } as LeaseStatus;
+  const { relays } = station.engine.holdings.modules;
+  const unheard = await writeRelay('here', 'Q1ABC', 'unheard');
+  vi.spyOn(relays, 'relayPending').mockImplementation(async (ids) => new Set(ids.filter((id) => id === unheard)));
+  await writeRelay('here', 'Q2ABC', 'left');
+  await relays.pass();
+  expect(relays.sentCount).toBe(1);
+  await until(() => station.radio.packets.some((packet) => packet.includes(':unheard{')));
+  station.time.sleep(60_000);
+  await relays.pass();
+  await until(() => station.radio.packets.some((packet) => packet.includes(':left{')));
 });
 
 test('it acknowledges what another device has received since it holds the station, once', async () => {
