@@ -133,9 +133,11 @@ test('a device that signs out is no longer held back by the others of the accoun
   await until(() => lease?.current.kind === 'free');
 });
 
-test('an emergency on a device without a link leaves the station to the one that can send for it', async () => {
-  await start({ channels: [] });
+test('an emergency on a device whose links are down leaves the station to the one that can send for it', async () => {
+  await start();
   await until(() => logged('sync').includes('live line: open'));
+  await Promise.all([station.internet.stop(), station.radio.stop()]);
+  await until(() => !station.engine.holdings.hub!.canTransmit());
   await createLeaseApi(backEnd.newInstall()).post('Q0OWN', 'take');
   await until(() => station.app.lease.kind === 'elsewhere');
   expect(await station.app.activateEmergency('help')).not.toBeNull();
