@@ -173,7 +173,7 @@ export class Retrier {
   private async letGoIfGone(message: TrackedMessage): Promise<'kept' | 'dropped' | 'skip'> {
     const { tracker, emit } = this.context;
     const { id, to } = message;
-    let reason: DropReason | null;
+    let reason: DropReason | 'stopped' | null;
     try {
       reason = await this.dropReason(message);
     } catch (error) {
@@ -184,17 +184,23 @@ export class Retrier {
     if (!current) return 'skip';
     // Another record under the same id means that the user had the message sent again meanwhile.
     if (reason === null || current !== message) return 'kept';
+    if (reason === 'stopped') {
+      tracker.cancel(id);
+      return 'kept';
+    }
     tracker.forget(id);
     emit({ type: 'dropped', messageId: id, to: formatCallsign(to), reason });
     return 'dropped';
   }
 
-  private async dropReason({ id, state }: TrackedMessage): Promise<DropReason | null> {
+  private async dropReason({ id, state }: TrackedMessage): Promise<DropReason | 'stopped' | null> {
     if (id.startsWith(TRANSIENT_PREFIX)) return null;
     const stored = await this.context.store.messages.getMessage(id);
     if (!stored) return 'deleted';
     if (stored.threadId.startsWith(APP_THREAD_PREFIX)) return 'app-mail';
-    return isResolved(stored.state) && !isResolved(state) ? 'ended' : null;
+    if (isResolved(stored.state) && !isResolved(state)) return 'ended';
+    // The user may have stopped it on another device.
+    return stored.cancelledAt === null ? null : 'stopped';
   }
 }
 

@@ -69,6 +69,17 @@ test('a phone without a link writes and hears through the station at home, and c
     .poll(() => phone.app.messagesFor('direct:Q1ABC'))
     .toMatchObject([{ text: 'On my way', wireId: number, state: 'acked', sentBy: 'Shack' }]);
 
+  // What is stopped here ends there, where it would be repeated for minutes.
+  await phone.app.send('Q3ABC', 'Never mind');
+  const neverMind = ({ app }: DrivenStation) => app.messagesFor('direct:Q3ABC');
+  await bothGoOn();
+  await expect.poll(() => neverMind(phone)).toMatchObject([{ state: 'transmitted' }]);
+  await phone.app.stopSending((await neverMind(phone))[0]!.id);
+  await bothGoOn();
+  await expect.poll(() => neverMind(home)).toMatchObject([{ cancelledAt: expect.any(Number) }]);
+  await home.time.advance(60_000);
+  expect(home.radio.packets.filter((packet) => packet.includes(':Never mind{'))).toHaveLength(1);
+
   // More than a handful of messages at once is no news but a past.
   for (const n of [1, 2, 3, 4, 5, 6, 7]) home.radio.hear(`Q2ABC>APRS::Q0OWN    :number ${n}{1${n}`);
   await until(() => home.radio.packets.some((packet) => packet.endsWith(':ack17')));

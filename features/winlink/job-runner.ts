@@ -152,11 +152,10 @@ export class JobRunner {
   /** A line that is on its way would go out again and again until Winlink acknowledges it. */
   private async stopLines(isOfMail: (message: Message) => boolean): Promise<void> {
     const lines = (await this.bot.messages()).filter(({ direction }) => direction === 'out').filter(isOfMail);
-    const { relays, sending, threads } = this.engine.modules;
-    for (const line of lines.filter(canStopDelivery)) {
-      // The device that sends it for this one learns of its end only when it is gone.
-      if (line.origin !== 'sync') await sending.stopSending(line.id);
-      else if (relays.isWrittenHere(line)) await threads.deleteMessage(line.id);
+    const { relays, sending } = this.engine.modules;
+    for (const line of lines) {
+      // Another of the user's devices may be sending a mail in the same conversation.
+      if (canStopDelivery(line) && relays.isWrittenHere(line)) await sending.stopSending(line.id);
     }
   }
 

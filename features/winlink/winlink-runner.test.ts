@@ -124,7 +124,7 @@ test('a mail that was stopped is not repeated on the air', async () => {
   expect(commands(station)).toHaveLength(1);
 });
 
-test('a stopped line that another device sends for this one is taken back from it', async () => {
+test('a mail that is stopped ends the line that another device sends for this one', async () => {
   const { station, service, bots, until } = await start();
   bots.stop();
   const { store, modules } = station.engine.holdings;
@@ -135,8 +135,8 @@ test('a stopped line that another device sends for this one is taken back from i
   await store.db.execute("UPDATE messages SET origin = 'sync'");
   modules.relays.noteSent(`out:${store.installId}:1:relay`, (await lines())[1]!.id);
   await service.stopJob();
-  await until(async () => (await lines()).length === 1);
-  expect(await lines()).toMatchObject([{ text: 'L' }]);
+  await until(async () => (await lines())[1]!.cancelledAt !== null);
+  expect(await lines()).toMatchObject([{ text: 'L', cancelledAt: null }, { origin: 'sync' }]);
 });
 
 test('no line of a mail goes out under another callsign than its beginning', async () => {

@@ -201,7 +201,7 @@ interface Update {
   readonly knowsMore: boolean;
 }
 
-/** A message of this device's own takes evidence of its delivery and an earlier read time, and nothing else. */
+/** A message of this device's own takes evidence of its delivery, an earlier read time and a stop, and nothing else. */
 async function updateOwn({ database, localKey, message, row, news }: Copy, key: string): Promise<Update> {
   const readAt = earliest(numberOrNull(row.read_at), message.readAt);
   if (readElsewhere(row, readAt)) news.readElsewhere.add(textOf(row.thread_id));
@@ -209,26 +209,29 @@ async function updateOwn({ database, localKey, message, row, news }: Copy, key: 
   const local = factsOf(row);
   const bothSent = row.direction === 'out' && message.direction === 'out';
   const folded = bothSent ? foldEvidence(local, message) : null;
-  const changed = folded !== null || readAt !== row.read_at;
-  if (folded) {
-    const answered = isAnswered(folded.state) && !isAnswered(local.state);
+  const facts = folded ?? local;
+  // The user may stop it on any device, and only this one can stop sending it.
+  const stoppedAt = bothSent && !isAnswered(facts.state) ? message.cancelledAt : null;
+  const cancelledAt = numberOrNull(row.cancelled_at) ?? stoppedAt;
+  const changed = folded !== null || readAt !== row.read_at || cancelledAt !== row.cancelled_at;
+  if (changed) {
+    const answered = isAnswered(facts.state) && !isAnswered(local.state);
     await database.execute(
       `UPDATE messages SET state = ?, digipeated_at = ?, digipeated_via = ?, resolved_at = ?, resolved_via = ?,
-         read_at = ?, failure_reason = ${answered ? 'NULL' : 'failure_reason'} WHERE id = ?`,
-      [...valuesOf(folded), readAt, localKey],
+         read_at = ?, cancelled_at = ?, failure_reason = ${answered ? 'NULL' : 'failure_reason'} WHERE id = ?`,
+      [...valuesOf(facts), readAt, cancelledAt, localKey],
     );
+  }
+  if (folded) {
     news.heardElsewhere.push({ id: localKey, evidence: evidenceOf(folded, local, numberOf(row.created_at)) });
-  } else if (changed) {
-    await database.execute('UPDATE messages SET read_at = ? WHERE id = ?', [readAt, localKey]);
   }
 
-  const facts = folded ?? local;
   const differs =
     valuesOf(message).some((value, index) => value !== valuesOf(facts)[index]) ||
     message.attempts !== numberOf(row.attempts) ||
     message.transmittedAt !== row.transmitted_at ||
     message.transmittedVia !== row.transmitted_via ||
-    message.cancelledAt !== row.cancelled_at;
+    message.cancelledAt !== cancelledAt;
   return { changed, knowsMore: bothSent && key === localKey && differs };
 }
 
