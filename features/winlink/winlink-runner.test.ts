@@ -64,13 +64,17 @@ test('the station logs in by itself, sends again what was held back, and files w
   ]);
 });
 
-test('what another device has asked Winlink is sent again by that one alone', async () => {
+test('the login for what another device has asked is left to that one first, and to send it again to it alone', async () => {
   const { station, service, send, until } = await start();
   await service.savePassword(PASSWORD);
   await send('SP N2CALL Hello');
   const talk = () => station.app.messagesFor('service:WLNK-1');
   const [asked] = await talk();
   station.engine.holdings.modules.relays.noteSent('out:other:1:relay', asked!.id);
+  await until(async () => (await talk()).some(({ text }) => text.startsWith('Login ')));
+  await station.time.advance(15_000);
+  await station.shown();
+  expect(commands(station)).toHaveLength(1);
   await until(async () => (await talk()).some(({ text }) => text.startsWith('Hello ')));
   await station.time.advance(20_000);
   await station.shown();

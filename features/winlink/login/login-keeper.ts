@@ -25,6 +25,8 @@ interface TypedPassword {
 const MOST_SENT = 4;
 const SENT_WITHIN_MS = 7_200_000;
 const CALLED_WITHIN_MS = 600_000;
+/** By then the device that has called Winlink has answered, if it has the password. */
+const CALLER_FIRST_MS = 20_000;
 
 /** Keeps the station logged in at Winlink, with the password that the user has saved. */
 export class LoginKeeper {
@@ -118,7 +120,9 @@ export class LoginKeeper {
   private answer(login: WinlinkLogin, messages: readonly Message[]): void {
     const saved = this.saved.for(this.callsign);
     const { answered } = this;
-    if (!saved || saved.refused || (login.kind === 'challenged' && !this.isExpected(login, messages))) return;
+    if (!saved || saved.refused) return;
+    if (login.kind === 'challenged' && !this.isExpected(login, messages)) return;
+    if (login.kind === 'challenged' && this.isLeftToCaller(login, messages)) return;
     const last = answered && { key: answered.key, wasWrong: wasAnswerWrong(messages, answered.at) };
     const decision = autoLogin(login, saved.password, last, this.engine.random);
     if (decision.kind === 'refused') {
@@ -135,6 +139,15 @@ export class LoginKeeper {
   private isExpected({ at }: LoginChallenge, messages: readonly Message[]): boolean {
     const lastSent = messages.findLast(({ direction }) => direction === 'out');
     return lastSent !== undefined && ageOf(lastSent.createdAt, at) < CALLED_WITHIN_MS && this.maySend();
+  }
+
+  /** Winlink takes a second answer for a command, or for a line of the mail that the first one has let through. */
+  private isLeftToCaller({ at }: LoginChallenge, messages: readonly Message[]): boolean {
+    const lastSent = messages.findLast(({ direction }) => direction === 'out');
+    if (!lastSent || this.engine.modules.relays.isWrittenHere(lastSent)) return false;
+    const waitMs = at + CALLER_FIRST_MS - this.engine.now();
+    if (waitMs > 0) this.engine.after(waitMs, () => this.bot.look());
+    return waitMs > 0;
   }
 
   private maySend(): boolean {
