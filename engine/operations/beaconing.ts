@@ -36,9 +36,7 @@ export class Beaconing implements BeaconingModule {
   }
 
   async startBeaconing(): Promise<boolean> {
-    const { beacons, modules } = this.engine;
-    await modules.configuration.updateConfig(beaconingOnPatch());
-    return beacons.start();
+    return this.change(beaconingOnPatch(), () => this.engine.beacons.start());
   }
 
   async stopBeaconing(): Promise<void> {
@@ -90,14 +88,12 @@ export class Beaconing implements BeaconingModule {
     return null;
   }
 
-  /** The change holds at once, also when a full disk can't keep it: what it means on the air doesn't wait for that. */
+  /** The change holds at once: what it means on the air doesn't wait until a slow or full disk has kept it. */
   private async change<T>(patch: ConfigPatch, act: () => Promise<T>): Promise<T> {
-    let answer: T;
-    try {
-      await this.engine.modules.configuration.updateConfig(patch);
-    } finally {
-      answer = await act();
-    }
+    const saved = this.engine.modules.configuration.updateConfig(patch);
+    saved.catch(() => undefined);
+    const answer = await act();
+    await saved;
     return answer;
   }
 

@@ -55,8 +55,8 @@ export class Configuration implements ConfigurationModule {
     const next = patchedConfig(previous, patch);
     this.engine.publishConfig(next);
     const saved = this.save();
-    // A link that was switched off must not go on transmitting because the disk is full.
-    await saved.catch(() => undefined);
+    // A link that was switched off must not go on transmitting because the disk is slow or full.
+    saved.catch(() => undefined);
 
     if (!fromOtherDevice) this.tellOtherDevices(previous, next);
     this.applyConsents(next, previous);

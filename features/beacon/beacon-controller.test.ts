@@ -189,6 +189,24 @@ test('an emergency is called every minute, and taken back once for each SSID tha
   expect(await sentIn(600)).toEqual([]);
 });
 
+test('neither a call for help nor the end of a link waits for a disk that hangs', async () => {
+  await startBeaconing({});
+  const { store, hub } = station.engine.holdings;
+  let goOn = () => {};
+  const hanging = store!.db.transaction(
+    () =>
+      new Promise<void>((resolve) => {
+        goOn = resolve;
+      }),
+  );
+  const calling = station.app.activateEmergency('2 aboard');
+  await until(() => station.radio.packets.length === 1);
+  const closing = station.app.updateConfig({ channels: [] });
+  await until(() => hub!.list().length === 0);
+  goOn();
+  await Promise.all([hanging, calling, closing]);
+});
+
 test('no beacon of the station takes its call for help back, also when somebody asks where it is', async () => {
   const often: BeaconProfile = { ...FIXED_BEACON, intervalSeconds: 30 };
   const object: BeaconProfile = { ...often, id: 'beacon-2', kind: 'object', objectName: 'Lake' };

@@ -59,6 +59,7 @@ export class EmergencyBeacon {
 
   constructor(deps: EmergencyBeaconDeps) {
     this.deps = deps;
+    this.calledFrom = deps.config().emergencyActive ? undefined : null;
   }
 
   get isSending(): boolean {
