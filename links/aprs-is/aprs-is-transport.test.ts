@@ -101,14 +101,14 @@ describe('with a server', () => {
     await expect(listener.send(frameOf(OWN))).rejects.toThrow('receive-only');
   });
 
-  test('tells of a refused login, and recovers when it is taken after all', async () => {
+  test.each(['ends', 'holds'])('tells of a refused login, and recovers where the server %s the line', async (does) => {
     server.refusal = '# Login by user N1CALL-9 not allowed';
-    const link = linkWith();
+    const link = linkWith({ keepaliveMs: 500 });
     await link.connect();
     await vi.waitFor(() => expect(link.state).toBe('error'));
     expect(link.lastError?.message).toBe('APRS-IS refused the login for N1CALL-9: Login by user N1CALL-9 not allowed');
     server.refusal = null;
-    server.dropClients();
+    if (does === 'ends') server.dropClients();
     await vi.waitFor(() => expect(link).toMatchObject({ state: 'connected', loginState: 'verified', lastError: null }));
   });
 

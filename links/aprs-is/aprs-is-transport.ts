@@ -178,8 +178,10 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
 
   /** Writes something when the station has been silent for long, so that no router on the way forgets the link. */
   pumpKeepalive(): void {
-    if (this.state !== 'connected' || this.timing.uptime() - this.lastSentAt < this.keepaliveMs) return;
-    this.writeUnasked(`# ${this.config.appName ?? APRS_IS_SOFTWARE_NAME} keepalive`);
+    if (this.stream === null || this.timing.uptime() - this.lastSentAt < this.keepaliveMs) return;
+    // A server that holds the line after it has refused the login would never be asked again.
+    if (this.isRefused) this.linkLost(this.lastError ?? undefined);
+    if (this.state === 'connected') this.writeUnasked(`# ${this.config.appName ?? APRS_IS_SOFTWARE_NAME} keepalive`);
   }
 
   /** A dial takes over from one that is still under way. */
@@ -273,9 +275,8 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
   private keepAlive(): void {
     this.keepalive = this.timing.setTimeout(() => {
       this.keepalive = null;
-      if (this.state !== 'connected') return;
       this.pumpKeepalive();
-      this.keepAlive();
+      if (this.state === 'connected') this.keepAlive();
     }, this.keepaliveMs);
   }
 
