@@ -115,6 +115,7 @@ function outgoingLine(t: Translator, transfer: OutgoingRadioTransfer, row: Chann
   const { target, held, completed, noAnswer } = transfer;
   if (held?.why === 'queue') return t('files.state.out.queued', { name: held.name });
   if (held?.why === 'frequency') return t('files.state.out.waitingFrequency', { call: held.call });
+  if (held?.why === 'radio') return t('files.state.out.waitingRadio');
   const toAll = target.kind === 'all';
   const who = whoOf(t, target);
   switch (transfer.state) {

@@ -310,6 +310,7 @@ export const radioModes: MessageCatalog = {
   'files.openRadio': '„Funk“ öffnen',
   'files.state.out.queued': 'Folgt auf {name}',
   'files.state.out.waitingFrequency': 'Wartet: {call} sendet auf dieser Frequenz eine Datei',
+  'files.state.out.waitingRadio': 'Wartet: Das Funkgerät ist beschäftigt',
   'files.state.out.pausedRestored': 'Pausiert, als die App geschlossen wurde',
   'files.state.out.pausedRadio': 'Pausiert: Funkgerät getrennt',
   'files.state.out.pausedHeld': 'Pausiert: Ein anderes Gerät betreibt diese Station',

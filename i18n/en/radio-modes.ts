@@ -297,6 +297,7 @@ export const radioModes = {
   'files.openRadio': 'Open Radio',
   'files.state.out.queued': 'Queued after {name}',
   'files.state.out.waitingFrequency': 'Waiting: {call} is sending a file on this frequency',
+  'files.state.out.waitingRadio': 'Waiting: the radio is busy',
   'files.state.out.pausedRestored': 'Paused when the app closed',
   'files.state.out.pausedRadio': 'Paused: radio disconnected',
   'files.state.out.pausedHeld': 'Paused: another device is running this station',

@@ -309,6 +309,7 @@ export const radioModes: MessageCatalog = {
   'files.openRadio': 'Abrir Radio',
   'files.state.out.queued': 'En cola tras {name}',
   'files.state.out.waitingFrequency': 'En espera: {call} envía un archivo en esta frecuencia',
+  'files.state.out.waitingRadio': 'En espera: la radio está ocupada',
   'files.state.out.pausedRestored': 'En pausa desde que se cerró la app',
   'files.state.out.pausedRadio': 'En pausa: radio desconectada',
   'files.state.out.pausedHeld': 'En pausa: otro dispositivo lleva esta estación',

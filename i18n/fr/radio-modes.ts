@@ -310,6 +310,7 @@ export const radioModes: MessageCatalog = {
   'files.openRadio': 'Ouvrir Radio',
   'files.state.out.queued': 'Partira après {name}',
   'files.state.out.waitingFrequency': 'En attente : {call} envoie un fichier sur cette fréquence',
+  'files.state.out.waitingRadio': 'En attente : la radio est occupée',
   'files.state.out.pausedRestored': 'En pause depuis la fermeture de l’application',
   'files.state.out.pausedRadio': 'En pause : radio déconnectée',
   'files.state.out.pausedHeld': 'En pause : un autre appareil tient cette station',

@@ -308,6 +308,7 @@ export const radioModes: MessageCatalog = {
   'files.openRadio': 'Apri Radio',
   'files.state.out.queued': 'In coda dopo {name}',
   'files.state.out.waitingFrequency': 'In attesa: {call} sta inviando un file su questa frequenza',
+  'files.state.out.waitingRadio': 'In attesa: la radio è occupata',
   'files.state.out.pausedRestored': 'In pausa da quando l’app è stata chiusa',
   'files.state.out.pausedRadio': 'In pausa: radio scollegata',
   'files.state.out.pausedHeld': 'In pausa: un altro dispositivo gestisce questa stazione',

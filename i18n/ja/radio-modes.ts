@@ -299,6 +299,7 @@ export const radioModes: MessageCatalog = {
   'files.openRadio': '「無線」を開く',
   'files.state.out.queued': '{name} の後に送信',
   'files.state.out.waitingFrequency': '待機中：{call} がこの周波数でファイルを送信しています',
+  'files.state.out.waitingRadio': '待機中：無線機が使用中です',
   'files.state.out.pausedRestored': 'アプリの終了時に一時停止しました',
   'files.state.out.pausedRadio': '一時停止中：無線機の接続が切れました',
   'files.state.out.pausedHeld': '一時停止中：別のデバイスがこの局を使っています',

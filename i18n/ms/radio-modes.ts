@@ -309,6 +309,7 @@ export const radioModes: MessageCatalog = {
   'files.openRadio': 'Buka Radio',
   'files.state.out.queued': 'Dalam giliran selepas {name}',
   'files.state.out.waitingFrequency': 'Menunggu: {call} sedang menghantar fail pada frekuensi ini',
+  'files.state.out.waitingRadio': 'Menunggu: radio sedang sibuk',
   'files.state.out.pausedRestored': 'Dijeda apabila apl ditutup',
   'files.state.out.pausedRadio': 'Dijeda: sambungan radio terputus',
   'files.state.out.pausedHeld': 'Dijeda: peranti lain sedang menjalankan stesen ini',

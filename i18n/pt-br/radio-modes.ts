@@ -299,6 +299,7 @@ export const radioModes: MessageCatalog = {
   'files.openRadio': 'Abrir Rádio',
   'files.state.out.queued': 'Na fila, depois de {name}',
   'files.state.out.waitingFrequency': 'Em espera: {call} está enviando um arquivo nesta frequência',
+  'files.state.out.waitingRadio': 'Em espera: o rádio está ocupado',
   'files.state.out.pausedRestored': 'Em pausa desde que o app fechou',
   'files.state.out.pausedRadio': 'Em pausa: rádio desconectado',
   'files.state.out.pausedHeld': 'Em pausa: outro dispositivo está com esta estação',

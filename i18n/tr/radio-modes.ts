@@ -304,6 +304,7 @@ export const radioModes: MessageCatalog = {
   'files.openRadio': 'Telsiz’i aç',
   'files.state.out.queued': '{name} dosyasından sonra sırada',
   'files.state.out.waitingFrequency': 'Bekliyor: {call} bu frekansta dosya gönderiyor',
+  'files.state.out.waitingRadio': 'Bekliyor: telsiz meşgul',
   'files.state.out.pausedRestored': 'Uygulama kapanınca duraklatıldı',
   'files.state.out.pausedRadio': 'Duraklatıldı: telsiz bağlı değil',
   'files.state.out.pausedHeld': 'Duraklatıldı: bu istasyonu başka bir cihaz çalıştırıyor',

@@ -72,6 +72,7 @@ export class PacsatSending {
   private readonly queue = new Map<string, OutgoingTransfer>();
   /** When each other station was last heard sending a piece of a file. */
   private readonly piecesFrom = new Map<string, number>();
+  private refusedUntil = Number.NEGATIVE_INFINITY;
 
   constructor(side: PacsatSide) {
     this.side = side;
@@ -266,6 +267,20 @@ export class PacsatSending {
     this.changed(transfer);
   }
 
+  /** Whether the radio took what went out last. Nobody can answer what it refused, so that is due again. */
+  noteTaken(isTaken: boolean, now: number): void {
+    const transfer = [...this.queue.values()].find(isMoving);
+    if (!transfer) return;
+    if (isTaken) {
+      if (transfer.held?.why === 'radio') this.hold(transfer, null);
+      return;
+    }
+    this.refusedUntil = now + PACSAT_TIMING.refusedMs;
+    if (transfer.state === 'offering') transfer.offersSent = Math.max(0, transfer.offersSent - 1);
+    else takeBack(transfer, this.refusedUntil);
+    this.waitFor(transfer, { why: 'radio' }, this.refusedUntil, now);
+  }
+
   tick(now: number): void {
     let ahead: OutgoingTransfer | null = null;
     for (const transfer of this.queue.values()) {
@@ -296,7 +311,8 @@ export class PacsatSending {
     }
     // An offer's wait for an answer begins when it can be heard.
     if (transfer.held && transfer.state === 'offering') transfer.offerStartedAt = now;
-    this.hold(transfer, null);
+    if (now < this.refusedUntil) return;
+    if (transfer.held?.why !== 'radio') this.hold(transfer, null);
     if (transfer.state === 'offering') this.offer(transfer, now);
     else if (now >= transfer.nextAt) this.carryOn(transfer, now);
   }
@@ -544,6 +560,19 @@ function startSending(transfer: OutgoingTransfer, at: number): void {
   transfer.listening = false;
   transfer.checkedInOnce = false;
   transfer.nextAt = at;
+}
+
+/** Has the latest burst sent once more. */
+function takeBack(transfer: OutgoingTransfer, at: number): void {
+  const { inFlight, toSend, sentEver } = transfer;
+  for (const { offset, length } of inFlight.toArray()) {
+    toSend.add(offset, length);
+    sentEver.remove(offset, length);
+  }
+  transfer.bytesSent -= inFlight.size;
+  transfer.inFlight = new RangeSet();
+  transfer.checkInOpen = false;
+  startSending(transfer, at);
 }
 
 function noteHoldings(transfer: OutgoingTransfer, call: string, holes: readonly ByteSpan[]): void {

@@ -135,6 +135,12 @@ export class PacsatStation {
     return this.air.handOut(now);
   }
 
+  /** To be told whether the radio took what the last tick gave out. */
+  noteTaken(isTaken: boolean, now: number): void {
+    if (!isTaken) this.air.busyUntil = now;
+    this.sending.noteTaken(isTaken, now);
+  }
+
   /** When to tick next: a time that has passed means at once, null that nothing is due. */
   nextWakeAt(): number | null {
     // Left behind by a tick that one of the callbacks broke off.

@@ -28,6 +28,8 @@ export const PACSAT_TIMING = {
   quietMs: 2000,
   /** Receivers of a file for everyone spread their requests over this time. */
   broadcastJitterMs: 3000,
+  /** A radio that took nothing, since it sends a picture or Morse code, is tried again after this time. */
+  refusedMs: 10_000,
   offerEveryMs: 10_000,
   offerTimes: 3,
   /** How long an offer waits for its first answer. */

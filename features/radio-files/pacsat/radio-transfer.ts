@@ -9,9 +9,11 @@ export type IncomingState = 'offered' | 'receiving' | 'stalled' | 'done' | 'decl
 
 export type TransferTarget = { readonly kind: 'all' } | { readonly kind: 'one'; readonly to: Callsign };
 
-/** Why a file waits: another one is ahead of it, or another station is sending one. */
+/** Why a file waits: another one is ahead of it, another station is sending one, or the radio takes nothing now. */
 export type HoldReason =
-  { readonly why: 'queue'; readonly name: string } | { readonly why: 'frequency'; readonly call: string };
+  | { readonly why: 'queue'; readonly name: string }
+  | { readonly why: 'frequency'; readonly call: string }
+  | { readonly why: 'radio' };
 
 /** Nobody took the offer, the receivers fell silent, or the last report never came. */
 export type NoAnswerReason = 'offer' | 'midway' | 'unconfirmed';

@@ -15,19 +15,20 @@ export class FrameSender {
     this.deps = deps;
   }
 
-  async send(channelId: string, frames: readonly StationFrame[]): Promise<void> {
+  /** False when the radio didn't take them. */
+  async send(channelId: string, frames: readonly StationFrame[]): Promise<boolean> {
     const { hub, callsign, noteLink } = this.deps;
     const name = hub.nameOf(channelId);
     const source = transmitCallsignBlock(callsign()) ? null : parseCallsign(callsign());
-    if (!source) return;
+    if (!source) return false;
     if (hub.transmitHeld !== null) {
       this.noteFailure(channelId, `another device is running this station: frames for ${name} were not sent`);
-      return;
+      return false;
     }
     const link = hub.get(channelId);
     if (!link || !isReady(link)) {
       this.noteFailure(channelId, `${name} is not connected: frames for it were not sent`);
-      return;
+      return false;
     }
     for (const { destination, pid, info } of frames) {
       const frame: Frame = { source, destination, path: [], payload: bytesToLatin1(info), raw: '', pid };
@@ -35,10 +36,11 @@ export class FrameSender {
         await hub.inTime(link.send(frame));
       } catch (error) {
         this.noteFailure(channelId, `${name} refused a frame: ${asError(error).message}`);
-        return;
+        return false;
       }
       noteLink?.(channelId, 'tx', describeFileFrame(frame));
     }
+    return true;
   }
 
   /** Once, as it would come again with every frame. */

@@ -110,9 +110,34 @@ test('a radio that hangs is tried again, and holds up no other', async () => {
   sender.files.send({ ...file, channelId: 'hung', to: null });
   await frequency.time.advance(1000);
   sender.send(500);
-  await frequency.time.advance(MINUTE);
+  await frequency.time.advance(MINUTE + 10_000);
   expect(tries).toBe(2);
   expect(frequency.air.transmitted).toHaveLength(3);
+});
+
+test('a file waits while a picture is on the air, before its offer and in its midst', async () => {
+  const frequency = new Frequency();
+  const sender = await frequency.join('Q1AAA');
+  const receiver = await frequency.join('Q2BBB');
+  const { link } = sender;
+  const send = link.send.bind(link);
+  const sendPicture = async () => {
+    link.send = async () => {
+      throw new Error('A picture or Morse code is on the air for longer than a packet can wait.');
+    };
+    await frequency.time.advance(5 * MINUTE);
+    expect(sender.row()?.transfer).toMatchObject({ held: { why: 'radio' } });
+    link.send = send;
+  };
+  sender.send(20_000);
+  await sendPicture();
+  await frequency.time.advance(MINUTE);
+  expect(sender.row()?.transfer).toMatchObject({ state: 'sending', held: null });
+  await sendPicture();
+  await frequency.time.advance(5 * MINUTE);
+  expect(sender.row()?.transfer.state).toBe('done');
+  expect(receiver.received).toMatchObject([{ body: { length: 20_000 } }]);
+  expect(sender.log.filter((line) => line.includes('the radio takes nothing now'))).toHaveLength(2);
 });
 
 test('others count also where the internet is faster than their way over a digipeater', async () => {

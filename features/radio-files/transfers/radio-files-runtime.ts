@@ -415,7 +415,7 @@ export class RadioFiles {
         this.pauses.checkRadio({ station, channelId }, now);
         if (this.sending.has(channelId)) continue;
         const frames = station.tick(now);
-        if (frames.length > 0) detached('files.transmit', this.transmit(channelId, frames));
+        if (frames.length > 0) detached('files.transmit', this.transmit({ station, channelId }, frames));
       }
       rest = 0;
     } finally {
@@ -423,10 +423,11 @@ export class RadioFiles {
     }
   }
 
-  private async transmit(channelId: string, frames: readonly StationFrame[]): Promise<void> {
+  private async transmit({ station, channelId }: StationOnChannel, frames: readonly StationFrame[]): Promise<void> {
     this.sending.add(channelId);
     try {
-      await this.sender.send(channelId, frames);
+      const isTaken = await this.sender.send(channelId, frames);
+      station.noteTaken(isTaken, this.now());
     } finally {
       this.sending.delete(channelId);
       this.schedule(0);
@@ -475,5 +476,5 @@ function targetOf(to: string | null): TransferTarget {
 
 function holdKey(held: HoldReason | null): string {
   if (!held) return '';
-  return `${held.why}:${held.why === 'queue' ? held.name : held.call}`;
+  return JSON.stringify(held);
 }

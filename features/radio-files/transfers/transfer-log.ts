@@ -21,6 +21,8 @@ export function holdLogLine(name: string, held: HoldReason | null): string {
       return `${name} waits until ${held.name} has finished: one file at a time`;
     case 'frequency':
       return `${name} waits: ${held.call} is sending a file on the frequency`;
+    case 'radio':
+      return `${name} waits: the radio takes nothing now`;
     case undefined:
       return `${name}: its turn now`;
   }
