@@ -1,3 +1,4 @@
+import { isToldForNow } from '../../features/services/for-now';
 import { ageOf } from '../../foundation/time/stored-time';
 import type { Message } from '../../storage';
 import type { Holdings } from '../holdings';
@@ -5,10 +6,10 @@ import type { Holdings } from '../holdings';
 /** For so long after it was written, what holds for the moment goes out. */
 const MOMENT_MS = 3_600_000;
 
-/** Whether a message tells of the moment: where an operator is on the air, or who takes part in a net. */
+/** Whether a message holds for the moment, like who is on the air or takes part in a net. */
 export function isForNow({ registry, heldMessages }: Holdings, { id, peer }: Pick<Message, 'id' | 'peer'>): boolean {
   const isCheckIn = (heldMessages.get(id)?.slug ?? null) !== null;
-  return isCheckIn || registry.byCallsign(peer).some(({ forNow }) => forNow);
+  return isCheckIn || isToldForNow(registry, peer);
 }
 
 /** For how long after it was written the station sends a message by itself. */

@@ -87,10 +87,11 @@ test('a message is repeated on time until it is acknowledged, also after a resta
   expect(message).toMatchObject({ state: 'acked', resolvedVia: 'rf' });
 });
 
-test('nobody is put on the air by what they asked for an hour ago, neither by a restart nor by a link that comes back', async () => {
-  const first = await startConnectedStation();
+test('what held for the moment is not sent an hour later, neither by a restart nor by a link that comes back', async () => {
+  const first = await startConnectedStation({ config: { retryWhenHeard: 'always' } });
   await first.app.send('OTA', 'HOST Prater');
   await first.app.send('Q1NET', 'good evening', { held: { slug: 'evening-net' } });
+  await first.app.send('WLNK-1', 'K3');
   await first.app.send('Q1ABC', 'on my way');
   await first.stop();
   await first.time.advance(3_600_000);
@@ -101,6 +102,7 @@ test('nobody is put on the air by what they asked for an hour ago, neither by a 
   expect(onAir(second)).toEqual([expect.stringContaining('on my way')]);
   const [host] = await second.app.messagesFor('service:OTA');
   expect(host).toMatchObject({ state: 'failed' });
+  expect(second.app.heardWatches).toEqual([]);
 
   const { channels } = second.app.config;
   await second.app.updateConfig({ channels: channels.map((channel) => ({ ...channel, enabled: false })) });
@@ -111,7 +113,7 @@ test('nobody is put on the air by what they asked for an hour ago, neither by a 
   await second.time.advance(15_000);
   await second.app.retry(host!.id);
   await until(() => onAir(second).some((packet) => packet.includes('HOST')));
-  expect(onAir(second).filter((packet) => /POTA|evening/.test(packet))).toEqual([]);
+  expect(onAir(second).filter((packet) => /POTA|evening|K3/.test(packet))).toEqual([]);
 });
 
 test('a message that nobody answered goes out again when its station is heard', async () => {

@@ -12,8 +12,6 @@ export interface ServiceManifest {
   readonly notes?: string;
   readonly silenceHint?: string;
   readonly aliases?: readonly string[];
-  /** What it is told holds for the moment, like a spot: later it would put an operator on the air who has gone. */
-  readonly forNow?: true;
 }
 
 export interface ServiceCommand {

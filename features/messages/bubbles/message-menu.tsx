@@ -7,6 +7,7 @@ import { canWatch, describeWatch, watchFor } from '../../../messaging/watches';
 import { isRestoredUnsent, type Message } from '../../../storage';
 import { ActionSheet, clipboardAvailable, copyText, type SheetAction } from '../../../ui';
 import { retransmitDetail } from '../../delivery/delivery-texts';
+import { isToldForNow } from '../../services/for-now';
 import { canStopMessage, isUnnumbered } from './message-actions';
 
 interface MessageMenuProps {
@@ -48,7 +49,7 @@ export function MessageMenu({ message, visible, onClose, openDetail }: MessageMe
       },
     !watch &&
       canWatch(message) &&
-      !registry.byCallsign(peer).some(({ forNow }) => forNow) && {
+      !isToldForNow(registry, peer) && {
         label: t('thread.menu.retryWhenHeard'),
         detail: t('thread.menu.retryWhenHeard.detail', { peer }),
         onPress: () => detached('thread.retryWhenHeard', retryWhenHeard(id)),

@@ -28,7 +28,6 @@ export const QUORVIK: ServiceManifest = {
   name: 'Quorvik',
   callsign: 'OTA',
   category: 'game',
-  forNow: true,
   description:
     'Go on the air from anywhere and work the chasers who call in over APRS. Contacts appear live on the map of the programme.',
   status: 'verified',
@@ -221,7 +220,6 @@ export const APSPOT: ServiceManifest = {
   name: 'APSPOT',
   callsign: 'APSPOT',
   category: 'activation',
-  forNow: true,
   description:
     'Spot yourself to SOTA, POTA, WWFF and SiOTA through one APRS address, where there is no mobile coverage.',
   status: 'verified',
@@ -300,7 +298,6 @@ export const APRS2SOTA: ServiceManifest = {
   name: 'APRS2SOTA',
   callsign: 'SOTA',
   category: 'activation',
-  forNow: true,
   description: 'Posts SOTA spots to SOTAwatch over APRS. Your callsign must be registered with the gateway first.',
   status: 'verified',
   website: 'https://www.sotaspots.co.uk/Aprs2Sota_Info.php',
