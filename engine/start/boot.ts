@@ -192,8 +192,10 @@ async function buildBeacons(engine: Holdings, store: AprsStore): Promise<void> {
     config: () => engine.config,
     reportOf: (callsign) => store.stations.get(callsign),
     onStatus: (beacon) => engine.publish({ beacon }),
-    saveCallsigns: (emergencyCallsigns) =>
-      engine.detach('emergency.save', () => modules.configuration.updateConfig({ emergencyCallsigns })),
+    saveCallsigns(emergencyCallsigns) {
+      if (engine.stopped.aborted) return;
+      engine.detach('emergency.save', () => modules.configuration.updateConfig({ emergencyCallsigns }));
+    },
     onBeaconSent: (sent) => modules.eventRouting.beaconSent(sent),
   });
   engine.beacons = beacons;

@@ -1,7 +1,7 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import type { AppConfig } from '../../config/app-config';
 import { parseLine } from '../../core';
-import { type DrivenStation, RADIO_CHANNEL, startDrivenStation, until } from '../../test/driven-station';
+import { type DrivenStation, IS_CHANNEL, RADIO_CHANNEL, startDrivenStation, until } from '../../test/driven-station';
 import { DrivenTime, settled } from '../../test/driven-time';
 import { FakeLocation, fixAt, locationIn } from '../../test/fake-location';
 import { beaconsAt } from './beacon-controller';
@@ -372,6 +372,28 @@ test('an emergency is over once one link has taken the all-clear, however long t
   void station.app.deactivateEmergency();
   await until(() => !station.app.config.emergencyActive);
   await until(() => station.internet.packets.at(-1)!.endsWith('EMERGENCY CANCELLED'));
+});
+
+test('an all-clear that a dead line to a server has swallowed goes out again over the next one', async () => {
+  await startBeaconing({});
+  expect(await station.app.activateEmergency('broken leg')).toBeNull();
+  const { channels } = station.app.config;
+  const online = channels.map((channel) => ({ ...channel, enabled: channel.id === IS_CHANNEL }));
+  await station.app.updateConfig({ channels: online });
+  const line = station.engine.holdings.hub!.get(IS_CHANNEL)!;
+  const send = vi.spyOn(line, 'send').mockResolvedValue();
+  await station.app.deactivateEmergency();
+  expect(send).toHaveBeenCalledOnce();
+  expect(owedAllClears(station.app.config)).toEqual([]);
+  send.mockRestore();
+  // The line is found to be silent, and begun anew.
+  await station.time.advance(180_000);
+  await station.connected();
+  await station.time.advance(30_000);
+  await until(() => station.internet.packets.at(-1)!.endsWith('EMERGENCY CANCELLED'));
+  station.internet.say('# still there');
+  await station.time.advance(180_000);
+  expect(station.internet.packets.filter((packet) => packet.endsWith('EMERGENCY CANCELLED'))).toHaveLength(1);
 });
 
 test('an emergency that ends without a link is taken back by the first one, also by a station that was started again', async () => {

@@ -43,7 +43,10 @@ export interface BeaconNowOptions {
 }
 
 export interface BeaconControllerDeps {
-  readonly hub: Pick<GuardedHub, 'transmitHeld' | 'transmitBlockedReason' | 'canTransmit' | 'send' | 'list' | 'nameOf'>;
+  readonly hub: Pick<
+    GuardedHub,
+    'transmitHeld' | 'transmitBlockedReason' | 'canTransmit' | 'send' | 'get' | 'list' | 'nameOf'
+  >;
   readonly timing: Timing;
   readonly config: () => AppConfig;
   /** What a station, or this one itself, has last said of where it is. */

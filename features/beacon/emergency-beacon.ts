@@ -4,6 +4,7 @@ import { formatCallsign, parseCallsign } from '../../core';
 import { asError } from '../../foundation/as-error';
 import { t } from '../../foundation/locale/language';
 import { noteApp } from '../../foundation/logs/app-log';
+import { AprsIsTransport } from '../../links/aprs-is/aprs-is-transport';
 import type { SendOutcome } from '../../links/transport-hub';
 import type { Station } from '../../storage';
 import { ambiguityCentre, reachOf } from './ambiguity';
@@ -153,8 +154,13 @@ export class EmergencyBeacon {
     const { hub, config, saveCallsigns, onAllClear } = this.deps;
     const { emergencyStartedAt } = config();
     const station = parseCallsign(name) ?? sender.station;
-    const onSettled = ({ accepted: { length } }: SendOutcome) => {
-      if (length > 0) noteApp('beacon', `all-clear sent on ${length} ${length === 1 ? 'link' : 'links'}`);
+    const sentAt = this.deps.timing.uptime();
+    const onSettled = ({ accepted }: SendOutcome) => {
+      const { length } = accepted;
+      if (length === 0) return;
+      noteApp('beacon', `all-clear sent on ${length} ${length === 1 ? 'link' : 'links'}`);
+      const lines = accepted.map((id) => hub.get(id)).filter((link) => link instanceof AprsIsTransport);
+      if (lines.length === length) this.owesAgainAfter(lines[0]!, name, sentAt);
     };
     // Another device of the operator may be on the air by now, but only this one knows whom others search for. Once they
     // know, the emergency is over: a station that ends while its radio is busy needn't tell them again.
@@ -163,6 +169,16 @@ export class EmergencyBeacon {
     if (accepted.length === 0 || config().emergencyStartedAt !== emergencyStartedAt) return;
     saveCallsigns(config().emergencyCallsigns.filter((other) => other !== name));
     onAllClear();
+  }
+
+  /** Where a mobile network is gone, the line to a server takes what it is given for two minutes more, and loses it. */
+  private owesAgainAfter(line: AprsIsTransport, name: string, sentAt: number): void {
+    const unsubscribe = line.onStateChange((state) => {
+      if (state === 'connected') return;
+      unsubscribe();
+      const silence = line.linkSilenceMs() ?? Number.POSITIVE_INFINITY;
+      if (silence >= this.deps.timing.uptime() - sentAt) this.noteCalled(name);
+    });
   }
 
   /** From where the station has last called for help in this emergency, which no receiver may tell any more. */
