@@ -1,7 +1,7 @@
 import { isPlaceholderCallsign, parseCallsign, pathBlocksInternet } from '../../core';
 import { stationPath } from '../../features/beacon/beacon-profile';
-import type { AppEngine, LinkStatusRow, LinkStatusView } from '../app-engine';
-import { type LinkPaths, sendTargetOf, sendViaOf } from './message-routing';
+import type { AppEngine, LinkStatusView } from '../app-engine';
+import { linkPathsOf, sendTargetOf, sendViaOf } from './message-routing';
 
 /** Whether a message could go out from this device now, by what a window knows of the links. */
 export function canCarry(
@@ -21,16 +21,4 @@ export function canCarry(
   if (needsRf && !links.hasRfPath(via)) return false;
   if (target !== 'internet-only') return true;
   return !needsRf && links.hasInternetPath(via);
-}
-
-function linkPathsOf(rows: readonly LinkStatusRow[]): LinkPaths {
-  const ready = (ids: readonly string[] = []) =>
-    rows.filter(
-      ({ id, state, canTransmit }) => state === 'connected' && canTransmit && (ids.length === 0 || ids.includes(id)),
-    );
-  return {
-    hasPathVia: (ids) => ready(ids).length > 0,
-    hasRfPath: (ids) => ready(ids).some(({ isLocalRF }) => isLocalRF),
-    hasInternetPath: (ids) => ready(ids).some(({ isLocalRF }) => !isLocalRF),
-  };
 }

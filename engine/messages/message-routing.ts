@@ -7,15 +7,28 @@ import type { ServiceCommand } from '../../features/services/manifest';
 import type { ServiceRegistry } from '../../features/services/service-directory';
 import { isFeatureOn } from '../../foundation/remote/feature-flags';
 import type { SendTarget } from '../../links/transport-hub';
+import type { LinkStatusRow } from '../app-engine';
 
 /** Which kinds of links are up among those with the given ids; without ids, among all. */
-export interface LinkPaths {
+interface LinkPaths {
   hasPathVia(ids?: readonly string[]): boolean;
   hasRfPath(ids?: readonly string[]): boolean;
   hasInternetPath(ids?: readonly string[]): boolean;
 }
 
-/** What decides by which links a message goes. The station asks it of its hub, a window of the links that it shows. */
+export function linkPathsOf(rows: readonly LinkStatusRow[]): LinkPaths {
+  const ready = (ids: readonly string[] = []) =>
+    rows.filter(
+      ({ id, state, canTransmit }) => state === 'connected' && canTransmit && (ids.length === 0 || ids.includes(id)),
+    );
+  return {
+    hasPathVia: (ids) => ready(ids).length > 0,
+    hasRfPath: (ids) => ready(ids).some(({ isLocalRF }) => isLocalRF),
+    hasInternetPath: (ids) => ready(ids).some(({ isLocalRF }) => !isLocalRF),
+  };
+}
+
+/** What decides by which links a message goes. The station asks it of its own links, a window of those that it shows. */
 interface MessageRouting {
   readonly config: AppConfig;
   readonly registry: ServiceRegistry;
@@ -42,16 +55,16 @@ export function sendTargetOf(routing: MessageRouting, { to, text, attempts, held
   if (heldTo === 'internet') return 'internet-only';
   if (groupSendVia(config.messageGroups, to, isFeatureOn('group-messages'))) return 'all';
 
-  const offInternet = pathBlocksInternet(stationPath(config));
+  const hasInternet = !pathBlocksInternet(stationPath(config)) && links.hasInternetPath(config.messageSendVia);
   if (config.messageRoute === 'all') {
-    return !offInternet && command(({ prefersInternet }) => prefersInternet === true) ? 'internet' : 'all';
+    return hasInternet && command(({ prefersInternet }) => prefersInternet === true) ? 'internet' : 'all';
   }
   return routePolicy({
     route: config.messageRoute,
     attempts,
     perStage: config.messageRetryAttempts,
     hasRf: links.hasRfPath(config.messageSendVia),
-    hasInternet: !offInternet && links.hasInternetPath(config.messageSendVia),
+    hasInternet,
   });
 }
 

@@ -8,9 +8,10 @@ import type { RetryPolicy } from '../../messaging/delivery-tracker';
 import type { MessagingConfig } from '../../messaging/messaging-types';
 import { heldRoute } from '../../messaging/relay-ids';
 import type { Holdings } from '../holdings';
+import { linkStatusRow } from '../links/link-status';
 import { stationIdentity } from '../station-identity';
 import { lastingMs } from './for-now';
-import { commandsFor, sendTargetOf, sendViaOf } from './message-routing';
+import { commandsFor, linkPathsOf, sendTargetOf, sendViaOf } from './message-routing';
 
 // What the messaging service is told of the settings. It asks anew each time, so that a change holds at once.
 
@@ -28,7 +29,12 @@ export function messagingConfig(engine: Holdings): MessagingConfig {
     numberMessages: (to) =>
       config.messageIdMode !== 'none' ||
       registry.byCallsign(formatCallsign(to)).some(({ id }) => id === WINLINK_SERVICE),
-    sendPolicy: (message) => sendTargetOf({ config, registry, links: hub }, message),
+    sendPolicy(message) {
+      // One that did not take the last copy carries this message as little as one that is down.
+      const missed = engine.state.get().missedLinks.get(message.id);
+      const links = hub.list().filter(({ id }) => !missed?.has(id));
+      return sendTargetOf({ config, registry, links: linkPathsOf(links.map(linkStatusRow)) }, message);
+    },
     ackPolicy: routeAckPolicy(config.messageRoute),
     sendVia: (to) => sendViaOf(config, to),
     isOwn: (callsign) => isOwnIdentity(config, formatCallsign(callsign)),

@@ -114,6 +114,17 @@ test('a path that no radio can carry is told of at the message that APRS-IS took
   expect(station.radio.packets).toEqual([expect.stringMatching(/,WIDE1-1::Q1ABC {4}:need help\{/)]);
 });
 
+test('a message whose first kind of link refuses it goes out over the other', async () => {
+  const station = await startConnectedStation({
+    config: { path: [...'ABCDEFGHI'], beacons: [], messageRoute: 'rf-first' },
+  });
+  await station.app.send('Q1ABC', 'need help');
+  expect(await newest(station, 'direct:Q1ABC')).toMatchObject({ state: 'queued' });
+  await station.time.advance(5000);
+  await until(() => station.internet.packets.length === 1);
+  expect(await newest(station, 'direct:Q1ABC')).toMatchObject({ state: 'transmitted', transmittedVia: 'is' });
+});
+
 test('nothing more goes out under a callsign that was given up; sent again, a message bears the new one', async () => {
   const station = await startConnectedStation({ config: { retryWhenHeard: 'always', messageRetrySeconds: 10 } });
   await station.app.send('Q1ABC', 'long ago');
