@@ -125,6 +125,20 @@ test('a message whose first kind of link refuses it goes out over the other', as
   expect(await newest(station, 'direct:Q1ABC')).toMatchObject({ state: 'transmitted', transmittedVia: 'is' });
 });
 
+test.each<[string, (station: DrivenStation, message: Message) => Promise<unknown>]>([
+  ['answered', (station, { wireId }) => station.hearOnline(`Q1ABC>APRS,TCPIP*,qAC,T2FAKE::Q0OWN    :ack${wireId}`)],
+  ['stopped', ({ app }, { id }) => app.stopSending(id)],
+  ['deleted', ({ app }, { id }) => app.deleteMessage(id)],
+])('why a message isn’t sent is told until it is %s', async (_, end) => {
+  const station = await startConnectedStation({ config: { path: [...'ABCDEFGHI'], beacons: [], messageRoute: 'rf' } });
+  await station.app.send('Q1ABC', 'need help');
+  await until(() => station.app.sendError !== null);
+  expect(station.app.sendError).toMatchObject({ threadId: 'direct:Q1ABC', blocked: false });
+  await end(station, (await newest(station, 'direct:Q1ABC'))!);
+  await station.time.advance(10_000);
+  expect(station.app.sendError).toBeNull();
+});
+
 test('nothing more goes out under a callsign that was given up; sent again, a message bears the new one', async () => {
   const station = await startConnectedStation({ config: { retryWhenHeard: 'always', messageRetrySeconds: 10 } });
   await station.app.send('Q1ABC', 'long ago');
