@@ -65,6 +65,12 @@ test('what Winlink says late of an earlier mail to somebody else moves no mail o
   const sent = (to: string) => botTalk('', '', '>/EX', `Message sent to: ${to}`).slice(2);
   expect(advanceJob(finishing, [...earlier, ...sent('N2CALL')], 4 * MINUTE).job).toBe(finishing);
   expect(advanceJob(finishing, [...earlier, ...sent('mom@example.com')], 4 * MINUTE).job.status).toBe('done');
+
+  const closed = botTalk('>SP N2CALL Hi', 'Message sent to: N2CALL');
+  const toCall = { ...job, to: 'N3CALL' };
+  expect(advanceJob(toCall, [...closed, ...opened('N2CALL')], 4 * MINUTE).job).toBe(toCall);
+  const finishingToCall = { ...finishing, to: 'N3CALL' };
+  expect(advanceJob(finishingToCall, [...closed, ...sent('N2CALL')], 4 * MINUTE).job).toBe(finishingToCall);
 });
 
 test('a job fails when the bot refuses it, or says nothing for five minutes', () => {

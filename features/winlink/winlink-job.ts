@@ -152,11 +152,12 @@ function afterReply(job: WinlinkJob, step: JobStep, line: string, messages: read
       if (step.until !== 'opened') return job;
       // Winlink may have made a new list meanwhile, in which the number means somebody else's mail.
       const isForAnother = job.kind === 'reply' && mailbox(reply.to) !== mailbox(job.to);
-      if (isForAnother || isOfEarlierMail(reply.to, job, messages)) return failedJob(job, { kind: 'refused', line });
-      return nextStep(job);
+      const earlier = earlierMail(reply.to, job, messages);
+      if (isForAnother || earlier === 'open') return failedJob(job, { kind: 'refused', line });
+      return earlier === 'sent' ? job : nextStep(job);
     }
     case 'sent':
-      if (step.until !== 'sent' || isOfEarlierMail(reply.to, job, messages)) return job;
+      if (step.until !== 'sent' || earlierMail(reply.to, job, messages)) return job;
       return { ...nextStep(job), status: 'done' };
     default:
       return job;
@@ -164,19 +165,21 @@ function afterReply(job: WinlinkJob, step: JobStep, line: string, messages: read
 }
 
 /**
- * Whether Winlink speaks of a mail to somebody else, which was begun before this one and not called sent. Its answer may
- * take longer than the station waits for it, and the lines of this mail would go to the other's recipient.
+ * The earlier mail to somebody else that Winlink speaks of, late or once more. While that one is open, the lines of this
+ * mail would go to its recipient.
  */
-function isOfEarlierMail(to: string, { to: recipient, startedAt }: WinlinkJob, messages: readonly Message[]): boolean {
+function earlierMail(to: string, { to: recipient, startedAt }: WinlinkJob, messages: readonly Message[]) {
   const name = mailbox(to);
-  if (name === mailbox(recipient)) return false;
+  if (name === mailbox(recipient)) return null;
   const earlier = messages.filter(({ createdAt }) => createdAt < startedAt && startedAt - createdAt < LAPSE_MS);
   const last = earlier.findLast(({ direction, text }) => {
     if (direction === 'out') return mailbox(/^(?:SP|SMS) (\S+)/i.exec(text)?.[1] ?? '') === name;
     const reply = readReply(text.trim());
     return reply.kind === 'sent' && mailbox(reply.to) === name;
   });
-  return last?.direction === 'out';
+  if (last?.direction === 'out') return 'open';
+  // Winlink may know this recipient by a short name, which stands for the same address.
+  return last && /[@\d]/.test(recipient) ? 'sent' : null;
 }
 
 /** An address however it is written: "SMTP:" marks those on the internet, and callsigns do without their domain. */
