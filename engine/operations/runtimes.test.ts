@@ -4,6 +4,7 @@ import type { GatewayRuntime } from '../../features/igate/gateway-links';
 import type { PacketTerminal, PacketTerminalDeps } from '../../features/packet-sessions/packet-terminal-runtime';
 import { FLAG_DEFAULTS, followStationFlags, ownFlags } from '../../foundation/remote/feature-flags';
 import { defaultChannel } from '../../links/channels/channel';
+import { readLinkFrame, writeLinkFrame } from '../../links/connected-mode/ax25-link-frame';
 import { type DrivenStation, startDrivenStation, until } from '../../test/driven-station';
 import type { EngineFeatures } from '../features';
 import type { RadioFilesDeps } from '../features/radio-files';
@@ -131,6 +132,25 @@ test('a packet call is announced while nobody looks, and what is said in it is f
   ]);
 });
 
+test.each([
+  ['its radio is switched off', { channels: [] }],
+  ['the station has another callsign', { callsign: 'Q0NEW' }],
+])('a packet session takes its leave when %s', async (_, change) => {
+  station = await startDrivenStation();
+  await station.connected();
+  const { radio, app } = station;
+  const sent = () => radio.transmissions.flatMap(({ bytes }) => readLinkFrame(bytes)?.type ?? []);
+  const session = () => station.app.packet.sessions[0]?.status;
+  await app.packet.connect({ channelId: 'tnc', remote: 'Q1ABC', path: '' });
+  await until(() => sent().includes('SABM'));
+  const [source, destination] = [parseCallsign('Q1ABC')!, parseCallsign('Q0OWN')!];
+  radio.hear(writeLinkFrame({ type: 'UA', command: false, pollFinal: true, source, destination }));
+  await until(() => session()?.state === 'connected');
+  await app.updateConfig(change);
+  await until(() => sent().includes('DISC'));
+  expect(session()).toMatchObject({ state: 'disconnected', ended: 'local' });
+});
+
 test('a file that arrives while the disk is full is saved as soon as there is room', async () => {
   followStationFlags({ get: () => ({ ...FLAG_DEFAULTS, files: true }), subscribe: () => () => {} });
   let files: RadioFilesDeps | null = null;
@@ -167,6 +187,7 @@ test('a file that arrives while the disk is full is saved as soon as there is ro
 
 const SILENT_TERMINAL: PacketTerminal = {
   configure() {},
+  leave() {},
   state: [],
   calls: [],
   radios: () => [],

@@ -11,6 +11,7 @@ import { DEFAULT_MOBILE_ALERT_PREFS } from '../../features/stations/mobiles/mobi
 import { unitsFor } from '../../foundation/locale/format-measure';
 import { type FeatureFlag, isFeatureOn, onFeatureFlagsChange } from '../../foundation/remote/feature-flags';
 import { AprsIsTransport } from '../../links/aprs-is/aprs-is-transport';
+import { liveChannels } from '../../links/channels/channel';
 import { splitCallsign } from '../../storage';
 import type { EngineState } from '../app-engine';
 import type { RadioFilesRuntime } from '../features/radio-files';
@@ -83,7 +84,7 @@ export class Runtimes implements RuntimesModule {
       });
     }
     engine.follow(
-      ({ config }) => [config.packetIncomingCalls, config.callsign],
+      ({ config }) => [config.packetIncomingCalls, config.callsign, config.channels],
       () => this.configureTerminal(),
     );
     this.whileFeatureOn('packet', () =>
@@ -149,7 +150,9 @@ export class Runtimes implements RuntimesModule {
   }
 
   private configureTerminal(): undefined {
-    const { packetIncomingCalls, callsign } = this.engine.config;
+    const { packetIncomingCalls, callsign, channels } = this.engine.config;
+    const radios = liveChannels(channels).filter(({ isTransmit }) => isTransmit);
+    this.terminal?.leave({ callsign, channelIds: radios.map(({ id }) => id) });
     this.terminal?.configure({ takeCalls: packetIncomingCalls, callsign });
   }
 

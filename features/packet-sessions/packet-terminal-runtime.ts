@@ -118,6 +118,19 @@ export class PacketTerminalRuntime {
     this.deps.onChange();
   }
 
+  /** Takes its leave where a session can't go on: under a callsign that was the station's, and on a radio that goes. */
+  leave({ callsign, channelIds }: { readonly callsign: string; readonly channelIds: readonly string[] }): void {
+    const own = ownCallsign(callsign);
+    for (const { opened } of [...this.sessions.values()]) {
+      const { link, channelId } = opened;
+      if (own && stationName(own) === stationName(link.local) && channelIds.includes(channelId)) continue;
+      link.disconnect();
+      // Nobody waits for the answer.
+      link.abandon();
+    }
+    for (const { id, channelId } of this.calls) if (!channelIds.includes(channelId)) this.decline(id);
+  }
+
   connect(options: PacketConnectOptions & { readonly local: string }): PacketConnectResult {
     const { channelId } = options;
     const local = ownCallsign(options.local);
