@@ -1,4 +1,4 @@
-import { act, fireEvent, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { botTalk } from '../../../test/bot-talk';
@@ -38,6 +38,17 @@ test('what QRX can not bring back takes a second press, and soon', async () => {
   await press('TAP AGAIN TO CLEAR');
   expect(sent()).toEqual(['R', 'CLR']);
   vi.useRealTimers();
+});
+
+test('nothing is deleted at QRX while it may be at another message than the one that was read', async () => {
+  const talk = ['>R', 'Msg 1/2 from N2CALL to N0CALL 2026-05-04 18:30 msg to follow', 'On my way'];
+  await show(<QrxScreen />, ...talk, '>N');
+  await press('DELETE READ');
+  expect(sent()).toEqual([]);
+  cleanup();
+  await show(<QrxScreen />, ...talk, '>N', 'Msg 2/2 from N3CALL to N0CALL 2026-05-04 18:31 msg to follow');
+  await press('DELETE READ');
+  expect(sent()).toEqual(['D']);
 });
 
 test('WHO-IS is asked for licences, and its answer follows what is typed', async () => {

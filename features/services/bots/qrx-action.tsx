@@ -11,10 +11,12 @@ interface QrxButtonProps {
   /** Asks for the second press. */
   readonly armedLabel?: string;
   readonly main?: boolean;
+  readonly disabled?: boolean;
   readonly style?: StyleProp<ViewStyle>;
 }
 
-export function QrxButton({ commands, command, label, armedLabel = label, main = false, style }: QrxButtonProps) {
+export function QrxButton(props: QrxButtonProps) {
+  const { commands, command, label, armedLabel = label, main = false, disabled = false, style } = props;
   const { sending, armed, press } = commands;
   const isArmed = armed === command;
   return (
@@ -22,7 +24,7 @@ export function QrxButton({ commands, command, label, armedLabel = label, main =
       tone={isArmed ? 'danger' : main ? 'main' : 'normal'}
       label={isArmed ? armedLabel : label}
       sending={sending === command}
-      disabled={sending !== null}
+      disabled={disabled || sending !== null}
       style={style}
       onPress={() => press(command)}
     />

@@ -15,6 +15,8 @@ export interface QrxState {
   readonly reads: readonly QrxRead[];
   /** The one of them that the service's own commands are about. */
   readonly currentRead: QrxRead | null;
+  /** QRX was sent a command that takes it to another one, and hasn't said where it is now. */
+  readonly isMoving: boolean;
   /** Messages of ours that wait for other stations there, newest first. */
   readonly caught: readonly QrxCaughtNote[];
   readonly inboxFullAt: number | null;
@@ -65,16 +67,22 @@ const NOTHING_SAID: QrxState = {
   lastRelay: null,
   reads: [],
   currentRead: null,
+  isMoving: false,
   caught: [],
   inboxFullAt: null,
   readBlocked: false,
 };
 
 export function deriveQrxState(messages: readonly Message[]): QrxState {
-  return messages
-    .filter(({ direction }) => direction === 'in')
-    .toSorted((a, b) => a.createdAt - b.createdAt)
-    .reduce(hear, NOTHING_SAID);
+  const talk = messages.toSorted((a, b) => a.createdAt - b.createdAt);
+  const state = talk.filter(({ direction }) => direction === 'in').reduce(hear, NOTHING_SAID);
+  return { ...state, isMoving: isMoving(talk) };
+}
+
+/** Whoever deletes while QRX moves on deletes what they have not read. */
+function isMoving(talk: readonly Message[]): boolean {
+  const told = talk.findLastIndex(({ direction, text }) => direction === 'in' && TELLS_PLACE.test(text.trim()));
+  return talk.slice(told + 1).some(({ direction, text }) => direction === 'out' && MOVES.test(text.trim()));
 }
 
 /** The messages that QRX says, unasked, are waiting; null for any other text. */
@@ -123,6 +131,9 @@ const REMINDER = /^QRX: (\d+) msgs? from (\d+) stns?\. Send I$/;
 const NEW_MESSAGE = /^New msg from ([A-Za-z0-9-]{1,9})\. (\d+) waiting\. Send R or RLY$/;
 const HEADER =
   /^Msg (\d+)\/(\d+) from ([A-Za-z0-9-]{1,9}) to ([A-Za-z0-9-]{1,9}) (\d{4}-\d\d-\d\d \d\d:\d\d) msg to follow$/;
+
+const TELLS_PLACE = /^Msg \d+(?:\/| body not ACKed)/;
+const MOVES = /^(?:R|N|D|RLY)$/i;
 
 /** Only said to a station that has a mailbox. */
 const FROM_THE_MAILBOX: readonly Sentence[] = [

@@ -27,7 +27,7 @@ export function QrxReaderSection({ state, commands }: QrxSectionProps) {
   const shared = useShared();
   const styles = useStyles();
   const t = useT();
-  const { reads, currentRead, readBlocked } = state;
+  const { reads, currentRead, isMoving, readBlocked } = state;
   const earlier = reads.filter(({ id }) => id !== currentRead?.id).slice(-EARLIER_SHOWN);
   return (
     <>
@@ -37,7 +37,7 @@ export function QrxReaderSection({ state, commands }: QrxSectionProps) {
       />
       <View style={shared.block}>
         {readBlocked && <Text style={styles.warning}>{t('qrx.readBlocked')}</Text>}
-        {currentRead && <ReadCard read={currentRead} commands={commands} />}
+        {currentRead && <ReadCard read={currentRead} isMoving={isMoving} commands={commands} />}
         <View>
           <View style={styles.buttons}>
             <QrxButton commands={commands} command="read" label={t('qrx.read.readButton')} style={styles.button} />
@@ -75,13 +75,20 @@ export function QrxReaderSection({ state, commands }: QrxSectionProps) {
   );
 }
 
-function ReadCard({ read, commands }: { readonly read: QrxRead; readonly commands: QrxCommands }) {
+interface ReadCardProps {
+  readonly read: QrxRead;
+  readonly isMoving: boolean;
+  readonly commands: QrxCommands;
+}
+
+function ReadCard({ read, isMoving, commands }: ReadCardProps) {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
   const { clock } = useClock();
   const now = useNow(true);
   const { sender, recipient, position, total, sentAt, body, receivedAt } = read;
+  const button = { commands, disabled: isMoving, style: styles.button };
   return (
     <View style={styles.read}>
       <View style={styles.top}>
@@ -100,8 +107,8 @@ function ReadCard({ read, commands }: { readonly read: QrxRead; readonly command
         {t('qrx.readCard.footer', { recipient, age: relativeAgePhrase(receivedAt, now) })}
       </Text>
       <View style={styles.buttons}>
-        <QrxButton commands={commands} command="relay" label={t('qrx.read.moveButton')} style={styles.button} />
-        <QrxButton commands={commands} command="delete" label={t('qrx.read.deleteButton')} style={styles.button} />
+        <QrxButton {...button} command="relay" label={t('qrx.read.moveButton')} />
+        <QrxButton {...button} command="delete" label={t('qrx.read.deleteButton')} />
       </View>
     </View>
   );
