@@ -82,6 +82,12 @@ test('mail is deleted by a second press, and soon', async () => {
   expect(sent()).toEqual(['K1']);
 });
 
+test('no mail is deleted by its number while Winlink makes a new list', async () => {
+  await show(...MAILBOX, '>L');
+  expect(isOff('DELETE')).toBe(true);
+  expect(isOff('FORWARD')).toBe(true);
+});
+
 test('an answer leaves by the number of its message', async () => {
   await show(...MAILBOX);
   await press('REPLY');

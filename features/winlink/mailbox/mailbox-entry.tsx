@@ -38,6 +38,8 @@ export function MailboxEntry(props: MailboxEntryProps) {
   const reading = { as: `read:${number}` };
   const isReadAwaited = desk.isAwaited(`R${number}`);
   const sent = desk.sent(`R${number}`, `K${number}`, `F${number}`);
+  // Once Winlink makes a new list, the number may mean another mail.
+  const isClosed = desk.isClosed || (desk.sent('L')?.createdAt ?? 0) > listedAt;
 
   const facts = [
     at === null ? `${atRaw}Z` : dateTime(at),
@@ -71,20 +73,20 @@ export function MailboxEntry(props: MailboxEntryProps) {
               <SmallButton
                 label={t('winlink.mailbox.read')}
                 sending={commands.sending === reading.as}
-                disabled={desk.isClosed || isReadAwaited}
+                disabled={isClosed || isReadAwaited}
                 onPress={() => commands.send('read', values, reading)}
               />
             )}
             <SmallButton
               label={t('winlink.mailbox.forward')}
-              disabled={desk.isClosed}
+              disabled={isClosed}
               onPress={() => onForward(!forwards)}
             />
             <SmallButton
               tone={armed ? 'danger' : 'normal'}
               label={t(armed ? 'winlink.mailbox.deleteArmed' : 'winlink.mailbox.delete')}
               sending={commands.sending === `delete:${number}`}
-              disabled={desk.isClosed || desk.isAwaited(`K${number}`)}
+              disabled={isClosed || desk.isAwaited(`K${number}`)}
               onPress={() => (armed ? commands.send('delete', values, { as: `delete:${number}` }) : onArm())}
             />
           </View>
@@ -104,18 +106,21 @@ export function MailboxEntry(props: MailboxEntryProps) {
             onClose={onToggle}
           />
         )}
-        {forwards && !deleted && <ForwardForm desk={desk} number={number} onSent={() => onForward(false)} />}
+        {forwards && !deleted && (
+          <ForwardForm desk={desk} isClosed={isClosed} number={number} onSent={() => onForward(false)} />
+        )}
       </View>
     </View>
   );
 }
 
 interface ForwardFormProps extends DeskProps {
+  readonly isClosed: boolean;
   readonly number: number;
   readonly onSent: () => void;
 }
 
-function ForwardForm({ desk, number, onSent }: ForwardFormProps) {
+function ForwardForm({ desk, isClosed, number, onSent }: ForwardFormProps) {
   const t = useT();
   const [recipient, setRecipient] = useState('');
   const { commands, address } = desk;
@@ -134,7 +139,7 @@ function ForwardForm({ desk, number, onSent }: ForwardFormProps) {
         <SmallButton
           label={t('winlink.forward.send')}
           sending={commands.sending === 'forward'}
-          disabled={desk.isClosed || recipient.trim() === '' || desk.isAwaited(`F${number}`)}
+          disabled={isClosed || recipient.trim() === '' || desk.isAwaited(`F${number}`)}
           onPress={() => commands.send('forward', values, { onSent })}
         />
       </View>
