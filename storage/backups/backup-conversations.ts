@@ -20,9 +20,10 @@ const THREADS_PER_STATEMENT = 100;
 const MESSAGES_PER_TURN = 1000;
 
 export async function exportConversations(database: SqlDatabase): Promise<Pick<BackupFile, 'threads' | 'messages'>> {
-  const threads = await database.query('SELECT * FROM threads ORDER BY last_activity_at, id');
   const messages: BackupMessage[] = [];
   for await (const rows of tablePages(database, 'messages')) messages.push(...rows.map(messageEntry));
+  // Last, since a message that comes meanwhile may begin a conversation, and without that none can be restored.
+  const threads = await database.query('SELECT * FROM threads ORDER BY last_activity_at, id');
   messages.sort((a, b) => a.createdAt - b.createdAt || (a.id < b.id ? -1 : 1));
   return { threads: threads.map(threadEntry), messages };
 }

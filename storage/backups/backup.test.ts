@@ -86,6 +86,14 @@ test('a restored file puts nothing on the air, and leaves this device what belon
   expect(await other.settings.getJson('app.config', null)).toEqual({ callsign: 'Q0NEW', channels: ['ours'] });
 });
 
+test('a backup that is made while a conversation begins can be restored whole', async () => {
+  const [file] = await Promise.all([
+    store.exportBackup({ now: NOW, sections: { settings: false, blocked: false, coverage: false } }),
+    store.ingest(...received('Q0ABC-7>APRS::Q0OWN    :Meet at noon{01', NOW)),
+  ]);
+  expect(await other.importBackup(carried(file), { mode: 'restore', now: NOW })).toMatchObject({ issues: [] });
+});
+
 test('a section that is damaged costs the device nothing', async () => {
   await store.ingest(...received('Q0ABC-7>APRS,Q0DIG*::Q0OWN    :Meet at noon{01', NOW));
   await store.blocks.block('Q0BAD', NOW);
