@@ -60,7 +60,7 @@ export function BackupImport({ busy, run, isFirst = false }: BackupImportProps) 
 
   /** False where the operator thinks better of it, or what is here now could not be saved. */
   async function mayReplace(): Promise<boolean> {
-    const current = await exportBackup();
+    const current = await exportBackup({ settings: false, blocked: false, coverage: false });
     const sure = await confirmDialog({
       title: t('backup.replace.title'),
       body: t('backup.replace.body', {
@@ -71,7 +71,8 @@ export function BackupImport({ busy, run, isFirst = false }: BackupImportProps) 
       destructive: true,
     });
     if (!sure) return false;
-    const saved = await saveBackupToFolder(async () => current, backupFileName(timeOfDay(), callsign));
+    // Made only now: messages may have come since the question was asked.
+    const saved = await saveBackupToFolder(exportBackup, backupFileName(timeOfDay(), callsign));
     setError(saved.error);
     return !saved.canceled && saved.error === null;
   }

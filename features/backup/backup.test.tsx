@@ -55,6 +55,7 @@ test('what one station saves is there in another that restores it, which saves i
   expect(name).toMatch(/^quilvane-Q0OWN-7-[\d-]{10}\.json$/);
 
   const young = await openPage({ config: { callsign: 'Q0NEW' } });
+  await young.connected();
   await pick(name);
   await shown(/· 1 message · 1 thread · 0 blocked/);
   await press('Restore', 'radio');
@@ -64,9 +65,12 @@ test('what one station saves is there in another that restores it, which saves i
   expect(young.app.config.callsign).toBe('Q0NEW');
   await press('REPLACE EVERYTHING');
   await shown(/^The file takes the place of 0 messages/);
+  await act(() => young.hearOnline('Q1ABC-7>APRS,TCPIP*,qAC,T2FAKE::Q0NEW    :While you decide{2'));
   await press('Save and replace');
   await shown('Restored');
-  expect([...outside.files.keys()].at(-1)).toMatch(/^quilvane-Q0NEW-/);
+  const [savedAs, saved] = [...outside.files].at(-1)!;
+  expect(savedAs).toMatch(/^quilvane-Q0NEW-/);
+  expect(saved).toContain('While you decide');
   expect(young.app.config).toMatchObject({ callsign: 'Q0OWN-7', clockFormat: '12h' });
   expect((await young.app.searchMessages('Still there')).map(({ peer }) => peer)).toEqual(['Q1ABC-7']);
   expect(screen.queryByRole('button', { name: 'REPLACE EVERYTHING' })).toBeNull();
