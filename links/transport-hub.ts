@@ -129,7 +129,7 @@ export class TransportHub {
     ];
     if (transport.onLinkFrame) leave.push(transport.onLinkFrame((frame, meta) => this.linkFrames.tell(frame, meta)));
     this.links.set(id, { transport, leave });
-    if (this.isReceivingPaused) transport.pauseReceiving?.(true);
+    if (this.isReceivingPaused) letWait(transport, true);
   }
 
   /** Forgets the link. Whoever removes one closes it first. */
@@ -165,10 +165,10 @@ export class TransportHub {
     await Promise.allSettled(this.list().map(async (transport) => transport.close()));
   }
 
-  /** Lets all links wait that can, also those still to be added, while more has come in than is filed. */
+  /** Lets servers wait, also those still to be added, while more has come in than is filed. */
   pauseReceiving(isPaused: boolean): void {
     this.isReceivingPaused = isPaused;
-    for (const transport of this.list()) transport.pauseReceiving?.(isPaused);
+    for (const transport of this.list()) letWait(transport, isPaused);
   }
 
   aggregateState(): TransportState {
@@ -400,6 +400,11 @@ interface SeenFrame {
   readonly provenance: FrameMeta[];
   readonly firstSeenAt: number;
   readonly isOwn: boolean;
+}
+
+/** A radio brings little, and whoever calls for help or needs a digipeater there can't wait for a disk. */
+function letWait(link: Transport, isPaused: boolean): void {
+  if (!link.capabilities.isLocalRF) link.pauseReceiving?.(isPaused);
 }
 
 function isReady(link: Transport): boolean {

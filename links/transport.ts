@@ -20,7 +20,7 @@ export interface Transport {
   onStateChange(listener: StateListener): Unsubscribe;
   /** From now on nothing is transmitted on this link while `refusal` gives a reason, whoever asks. */
   guardTransmit?(refusal: TransmitRefusal): void;
-  /** Lets the other side wait with what it sends, until it is told otherwise. Radios can't be told. */
+  /** Lets the other side wait with what it sends, until it is told otherwise. */
   pauseReceiving?(isPaused: boolean): void;
   /** AX.25 frames of connected mode; only links that carry whole AX.25 frames have them. */
   onLinkFrame?(listener: LinkFrameListener): Unsubscribe;

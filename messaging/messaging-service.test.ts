@@ -173,10 +173,11 @@ test('a message is filed once and every copy of it acknowledged, but not twice w
   expect(await store.messages.listMessages('direct:N1PEER')).toHaveLength(1);
 });
 
-test('links wait while more is heard than the disk takes, and nothing of it is lost', async () => {
+test('servers wait while more is heard than the disk takes, radios do not, and nothing of it is lost', async () => {
   const { hub, links, store, messaging, time } = await newStation();
   const paused: boolean[] = [];
   links.is.pauseReceiving = (isPaused) => paused.push(isPaused);
+  links.tnc.pauseReceiving = () => paused.push(true);
   for (let i = 0; i < 2500; i++) links.is.hear(`N1PEER>APRS,TCPIP*:>status ${i}`, time.now());
   expect(paused).toEqual([true]);
   // As when the settings of its channel change.
