@@ -110,6 +110,8 @@ export class Igate implements GatewayRuntime<IgateSettings> {
   }
 
   noteHeard(frame: Frame, provenance: Provenance, arrival: HeardCopy | null): void {
+    // Another callsign of the station's own isn't a neighbour because a second radio hears it.
+    if (provenance.some(({ sentByUs }) => sentByUs)) return;
     const byRadio = provenance.find(({ isLocalRF }) => isLocalRF);
     if (arrival) this.hearCopy(arrival.frame, arrival.meta);
     else if (byRadio) this.hearCopy(frame, byRadio);
