@@ -1,7 +1,7 @@
 import { useLocalSearchParams } from 'expo-router';
 import { useMemo, useRef } from 'react';
 import { KeyboardAvoidingView, Text, View } from 'react-native';
-import { stationCallsign } from '../../../config/identities';
+import { stationCallsign, talkAsStation } from '../../../config/identities';
 import { useEngineValue } from '../../../engine/use-engine';
 import { useT } from '../../../foundation/locale/i18n-provider';
 import { GROUP_SERVER_THREAD } from '../../../messaging/groups/group-names';
@@ -79,7 +79,7 @@ function Room({ group, highlight }: { readonly group: string; readonly highlight
         group={group}
         facts={facts}
         muted={thread?.muted ?? false}
-        loggedAt={latestLogReceipt(logger)?.time ?? null}
+        loggedAt={latestLogReceipt(talkAsStation({ callsign }, logger))?.time ?? null}
         now={now}
         onCount={commands.count}
       />
