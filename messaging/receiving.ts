@@ -115,7 +115,7 @@ export class Receiver {
     if (!inbound) return;
     const { message, isNew } = inbound;
     if (isToAcknowledge) this.answerSoon(this.remember(frame, packet, addressedOf(packet, message)), meta);
-    if (isNew && !fromCapture && message.text.startsWith('?')) {
+    if (isNew && !fromCapture && message.text.startsWith('?') && isDirected(packet.message, message)) {
       const query = { text: message.text, from: packet.frame.source, own: message.own, route: headerOf(frame) };
       // The acknowledgement goes first.
       this.soon(async () => void this.handOver(query));
@@ -302,10 +302,15 @@ interface AnsweredMessage {
 
 const NOT_SENT: AnswerOutcome = { accepted: [], failed: [], heldBack: false };
 
-/** Messages to a group are nobody's to acknowledge. */
 function shouldAcknowledge(received: PacketMessage | undefined, filed: Message): boolean {
-  if (received?.messageId === undefined || filed.threadId.startsWith(GROUP_THREAD_PREFIX)) return false;
-  return received.kind === 'message' || received.kind === 'query';
+  return received?.messageId !== undefined && isDirected(received, filed);
+}
+
+/** What is said to everybody is nobody's to answer, or all stations would answer at once. */
+function isDirected(received: PacketMessage | undefined, filed: Message): boolean {
+  return (
+    (received?.kind === 'message' || received?.kind === 'query') && !filed.threadId.startsWith(GROUP_THREAD_PREFIX)
+  );
 }
 
 /** Which of the station's callsigns the packet names. A post to a net comes for several, and is filed under the first. */

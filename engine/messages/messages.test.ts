@@ -257,8 +257,10 @@ test('what a recording brings is shown, and nothing is sent because of it', asyn
   await until(() => onAir(station).includes('Q1ABC    :ack33'));
 });
 
-test('queries are answered when the operator allows it, and not too often', async () => {
-  const station = await startConnectedStation();
+test('queries are answered when the operator allows it, not too often, and not when everybody is asked', async () => {
+  const messageGroups = [{ name: 'ALL', enabled: true, receiveVia: [], sendVia: [], offAt: null }];
+  const station = await startConnectedStation({ config: { messageGroups } });
+  for (const to of ['BLN1', 'ALL ']) await station.hearOnAir(`Q3ABC>APRS::${to}     :?APRST`);
   const ask = async (from: string, text: string, number = '') => {
     await station.hearOnAir(`${from}>APRS,Q5DIG*::Q0OWN    :${text}${number}`);
     await until(() => station.app.stationQueries[0]?.query === text);
