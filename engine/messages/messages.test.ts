@@ -92,7 +92,7 @@ test('what held for the moment is not sent an hour later, neither by a restart n
   await first.app.send('OTA', 'HOST Prater');
   await first.app.send('Q1NET', 'good evening', { held: { slug: 'evening-net' } });
   await first.app.send('WLNK-1', 'K3');
-  await first.app.send('Q1ABC', 'on my way');
+  await first.app.send('WLNK-1', 'SMS home@example.org on my way');
   await first.stop();
   await first.time.advance(3_600_000);
 

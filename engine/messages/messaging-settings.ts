@@ -50,6 +50,6 @@ export function retryPolicy(engine: Holdings): RetryPolicy {
       const hasOneWay = heldTo || commandsFor(registry, to, text).some((c) => c.requiresRf);
       return hasOneWay ? 1 : routeStages(config.messageRoute);
     },
-    lastsFor: ({ id, to }) => lastingMs(engine, { id, peer: formatCallsign(to) }),
+    lastsFor: ({ id, to, text }) => lastingMs(engine, { id, peer: formatCallsign(to), text }),
   };
 }

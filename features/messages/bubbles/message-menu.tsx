@@ -49,7 +49,7 @@ export function MessageMenu({ message, visible, onClose, openDetail }: MessageMe
       },
     !watch &&
       canWatch(message) &&
-      !isToldForNow(registry, peer) && {
+      !isToldForNow(registry, message) && {
         label: t('thread.menu.retryWhenHeard'),
         detail: t('thread.menu.retryWhenHeard.detail', { peer }),
         onPress: () => detached('thread.retryWhenHeard', retryWhenHeard(id)),
