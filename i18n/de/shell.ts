@@ -319,7 +319,7 @@ export const shell: MessageCatalog = {
   'emergencyBanner.a11y': 'Die Notbake ist aktiv. Öffnet die Notfall-Ansicht.',
   'emergencyBanner.active': 'NOTBAKE AKTIV',
   'emergencyBanner.notTransmitting': 'NOTBAKE — SENDET NICHT',
-  'emergencyBanner.allClearWaits': 'NOTFALL BEENDET — ENTWARNUNG NOCH NICHT GESENDET',
+  'emergencyBanner.allClearWaits': 'ENTWARNUNG NOCH NICHT GESENDET',
   'emergencyBanner.hint': 'zum Verwalten tippen',
   'layout.couldNotStart': 'Start nicht möglich',
   'layout.connecting': 'wird verbunden…',

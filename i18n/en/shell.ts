@@ -310,7 +310,7 @@ export const shell = {
   'emergencyBanner.a11y': 'Emergency beaconing is active. Opens the emergency screen.',
   'emergencyBanner.active': 'EMERGENCY BEACONING ACTIVE',
   'emergencyBanner.notTransmitting': 'EMERGENCY BEACONING — NOT TRANSMITTING',
-  'emergencyBanner.allClearWaits': 'EMERGENCY OVER — ALL-CLEAR NOT SENT YET',
+  'emergencyBanner.allClearWaits': 'ALL-CLEAR NOT SENT YET',
   'emergencyBanner.hint': 'tap to manage',
   'layout.couldNotStart': 'Could not start',
   'layout.connecting': 'connecting…',

@@ -314,7 +314,7 @@ export const shell: MessageCatalog = {
   'emergencyBanner.a11y': 'La baliza de emergencia está activa. Abre la pantalla de emergencia.',
   'emergencyBanner.active': 'BALIZA DE EMERGENCIA ACTIVA',
   'emergencyBanner.notTransmitting': 'BALIZA DE EMERGENCIA — SIN TRANSMITIR',
-  'emergencyBanner.allClearWaits': 'EMERGENCIA TERMINADA — AVISO AÚN SIN ENVIAR',
+  'emergencyBanner.allClearWaits': 'FIN DE EMERGENCIA AÚN SIN ENVIAR',
   'emergencyBanner.hint': 'toque para gestionar',
   'layout.couldNotStart': 'No se pudo iniciar',
   'layout.connecting': 'conectando…',

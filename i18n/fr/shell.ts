@@ -319,7 +319,7 @@ export const shell: MessageCatalog = {
   'emergencyBanner.a11y': 'La balise d’urgence est active. Ouvre l’écran d’urgence.',
   'emergencyBanner.active': 'BALISE D’URGENCE ACTIVE',
   'emergencyBanner.notTransmitting': 'BALISE D’URGENCE — AUCUNE ÉMISSION',
-  'emergencyBanner.allClearWaits': 'URGENCE TERMINÉE — FIN D’ALARME PAS ENCORE ÉMISE',
+  'emergencyBanner.allClearWaits': 'FIN D’URGENCE PAS ENCORE ÉMISE',
   'emergencyBanner.hint': 'toucher pour gérer',
   'layout.couldNotStart': 'Démarrage impossible',
   'layout.connecting': 'connexion…',

@@ -316,7 +316,7 @@ export const shell: MessageCatalog = {
   'emergencyBanner.a11y': 'Beacon di emergenza attivi. Apre la schermata di emergenza.',
   'emergencyBanner.active': 'BEACON DI EMERGENZA ATTIVI',
   'emergencyBanner.notTransmitting': 'BEACON DI EMERGENZA — NON IN TRASMISSIONE',
-  'emergencyBanner.allClearWaits': 'EMERGENZA FINITA — AVVISO NON ANCORA TRASMESSO',
+  'emergencyBanner.allClearWaits': 'FINE EMERGENZA NON ANCORA INVIATA',
   'emergencyBanner.hint': 'tocchi per gestire',
   'layout.couldNotStart': 'Avvio non riuscito',
   'layout.connecting': 'collegamento…',

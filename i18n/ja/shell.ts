@@ -311,7 +311,7 @@ export const shell: MessageCatalog = {
   'emergencyBanner.a11y': '緊急ビーコンを送信中です。緊急画面を開きます。',
   'emergencyBanner.active': '緊急ビーコン送信中',
   'emergencyBanner.notTransmitting': '緊急ビーコン — 送信できていません',
-  'emergencyBanner.allClearWaits': '緊急解除 — 解除の知らせは未送信',
+  'emergencyBanner.allClearWaits': '解除の知らせは未送信',
   'emergencyBanner.hint': 'タップで管理',
   'layout.couldNotStart': '起動できませんでした',
   'layout.connecting': '接続中…',

@@ -317,7 +317,7 @@ export const shell: MessageCatalog = {
   'emergencyBanner.a11y': 'Beacon kecemasan aktif. Membuka skrin kecemasan.',
   'emergencyBanner.active': 'BEACON KECEMASAN AKTIF',
   'emergencyBanner.notTransmitting': 'BEACON KECEMASAN — TIDAK MEMANCAR',
-  'emergencyBanner.allClearWaits': 'KECEMASAN TAMAT — MAKLUMAN BELUM DIHANTAR',
+  'emergencyBanner.allClearWaits': 'TAMAT KECEMASAN BELUM DIHANTAR',
   'emergencyBanner.hint': 'ketik untuk mengurus',
   'layout.couldNotStart': 'Tidak dapat bermula',
   'layout.connecting': 'menyambung…',

@@ -316,7 +316,7 @@ export const shell: MessageCatalog = {
   'emergencyBanner.a11y': 'A baliza de emergência está ativa. Abre a tela de emergência.',
   'emergencyBanner.active': 'BALIZA DE EMERGÊNCIA ATIVA',
   'emergencyBanner.notTransmitting': 'BALIZA DE EMERGÊNCIA — SEM TRANSMITIR',
-  'emergencyBanner.allClearWaits': 'EMERGÊNCIA ENCERRADA — AVISO AINDA NÃO ENVIADO',
+  'emergencyBanner.allClearWaits': 'FIM DA EMERGÊNCIA AINDA NÃO ENVIADO',
   'emergencyBanner.hint': 'toque para gerenciar',
   'layout.couldNotStart': 'Não foi possível iniciar',
   'layout.connecting': 'conectando…',

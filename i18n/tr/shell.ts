@@ -314,7 +314,7 @@ export const shell: MessageCatalog = {
   'emergencyBanner.a11y': 'Acil durum yayını etkin. Acil durum ekranını açar.',
   'emergencyBanner.active': 'ACİL DURUM YAYINI ETKİN',
   'emergencyBanner.notTransmitting': 'ACİL DURUM YAYINI — GÖNDERİLMİYOR',
-  'emergencyBanner.allClearWaits': 'ACİL DURUM BİTTİ — HENÜZ DUYURULMADI',
+  'emergencyBanner.allClearWaits': 'BİTİŞ HABERİ HENÜZ GÖNDERİLMEDİ',
   'emergencyBanner.hint': 'yönetmek için dokunun',
   'layout.couldNotStart': 'Başlatılamadı',
   'layout.connecting': 'bağlanıyor…',
