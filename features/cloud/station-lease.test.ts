@@ -73,15 +73,18 @@ test('another device is on the air until ten minutes after the back-end has last
   expect(lease.current.kind).toBe('free');
 });
 
-test('a device that can no longer transmit gives the station up, and looks who takes it', async () => {
+test('a device that can no longer transmit gives the station up after a while, and looks who takes it', async () => {
   answers({ status: 'ok', holder: 'you', beaconRequested: true });
   await lease.refresh();
   expect(beaconRequests).toBe(1);
   expect(await lease.requestBeacon()).toBe('nobody');
   device.canTransmit = false;
+  await lease.refresh();
+  expect(lease.current).toEqual(HERE);
+  device.now += 120_000;
   answers(ELSEWHERE);
   await lease.refresh();
-  expect(asked()).toEqual(['hold', 'beacon', 'release', 'get Q0OWN']);
+  expect(asked()).toEqual(['hold', 'beacon', 'hold', 'release', 'get Q0OWN']);
   expect(statuses).toEqual(['here', 'free', 'elsewhere']);
 });
 

@@ -11,6 +11,8 @@ export const LEASE_CHECK_MS = 120_000;
 const TIMEOUT_MS = 10_000;
 /** Two devices that both call for help would take the station from each other as fast as they hear of it. */
 const TAKE_AGAIN_MS = 10_000;
+/** Lost links are mostly back by then, and whoever takes the station meanwhile keeps it. */
+const LINKS_AWAY_MS = 60_000;
 /** The numbers of messages are shared out among as many devices. */
 const SLOTS = [0, 1, 2, 3] as const;
 
@@ -97,6 +99,8 @@ export class StationLease {
   /** When a check last took it from another device, by the uptime. */
   private takenAt = Number.NEGATIVE_INFINITY;
   private keptInEmergency = false;
+  /** Since which check this device can't transmit, by the uptime; null while it can. */
+  private unableSince: number | null = null;
 
   constructor(deps: LeaseDeps) {
     this.deps = deps;
@@ -181,7 +185,9 @@ export class StationLease {
     if (station === null) return this.become(FREE);
     if (this.status.kind !== 'free' && this.status.station !== station) this.become(FREE);
     const isAble = canTransmit();
-    if (this.status.kind === 'here' && !isAble && !emergency()) await this.release(station);
+    this.unableSince = isAble ? null : (this.unableSince ?? this.checkedAt);
+    const isAway = this.unableSince !== null && this.checkedAt - this.unableSince >= LINKS_AWAY_MS;
+    if (this.status.kind === 'here' && isAway && !emergency()) await this.release(station);
 
     const competes = isAble || this.status.kind === 'here' || emergency();
     let answer = competes ? await api.post(station, 'hold', hasRf(), this.ownReport()) : await api.get(station);
