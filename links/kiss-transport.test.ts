@@ -150,14 +150,16 @@ test('a radio that hangs gets no packets that it would send long after, until it
 });
 
 test.each([
-  ['hears nothing either is dialled anew after five minutes', '', 'reconnecting'],
-  ['still hears others is left to wait for a free channel', 'M0ABC>APRS:>busy here', 'connected'],
-])('a radio that takes no packets and %s', async (_, heard, state) => {
+  ['hears nothing either is dialled anew after five minutes', '', 0, 'reconnecting'],
+  ['still hears others has the first one, and waits for a free channel', 'M0ABC>APRS:>busy here', 1, 'connected'],
+])('a radio that takes no packets and %s', async (_, heard, sent, state) => {
   const link = linkWith({}, { write: () => new Promise(() => {}) });
   await link.connect();
   void link.send(frameOf(OWN));
   if (heard !== '') streams[0]?.data.tell(kissEncode(frameToAx25(frameOf(heard))));
-  time.sleep(300_001);
+  await time.advance(30_000);
+  expect(link.framesSent).toBe(sent);
+  time.sleep(270_001);
   await expect(link.send(frameOf(OWN))).rejects.toThrow("hasn't taken");
   expect(link.state).toBe(state);
 });

@@ -238,8 +238,16 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
       throw error;
     }
     this.writing = writing;
-    await stream.write(bytes).finally(() => {
-      if (this.writing?.stream === stream) this.writing = null;
+    const { bytesReceived } = this;
+    await new Promise<void>((resolve, reject) => {
+      // A radio that hears others has the packet and waits for its turn. Told that it failed, its sender would repeat it.
+      const isWaiting = () => this.bytesReceived > bytesReceived && resolve();
+      const timer = this.timing.setTimeout(isWaiting, LONGEST_WRITE_MS);
+      const answered = () => {
+        this.timing.clearTimeout(timer);
+        if (this.writing?.stream === stream) this.writing = null;
+      };
+      stream.write(bytes).finally(answered).then(resolve, reject);
     });
   }
 
