@@ -261,12 +261,12 @@ export class TransportHub {
   }
 
   /** A device that has hung leaves a write without an answer, and must not hold up what the other links have taken. */
-  async inTime(taken: Promise<void>): Promise<void> {
+  async inTime<Answer>(taken: Promise<Answer>, longestMs = LONGEST_SEND_MS): Promise<Answer> {
     let timer: TimerHandle;
     const tooLate = new Promise<never>((_, reject) => {
-      timer = this.timing.setTimeout(() => reject(new Error('The link did not take the packet.')), LONGEST_SEND_MS);
+      timer = this.timing.setTimeout(() => reject(new Error('The link did not take the packet.')), longestMs);
     });
-    await Promise.race([taken, tooLate]).finally(() => this.timing.clearTimeout(timer));
+    return Promise.race([taken, tooLate]).finally(() => this.timing.clearTimeout(timer));
   }
 
   onFrame(listener: (received: ReceivedFrame) => void): Unsubscribe {

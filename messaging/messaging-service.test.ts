@@ -136,9 +136,12 @@ test('a copy under way on a slow link is not sent twice, and no further one once
   hold = new Promise((resolve) => (release = resolve));
   const sending = messaging.send('N1PEER', 'Hello');
   while (tracker.pending().length === 0) await new Promise(setImmediate);
+  await time.advance(3000);
+  const { messageIds, queued } = await sending;
+  expect(queued).toEqual(messageIds);
   await messaging.tick();
   release();
-  const { messageIds } = await sending;
+  await new Promise(setImmediate);
   expect(sent()).toHaveLength(1);
 
   await time.advance(60_000);

@@ -24,6 +24,9 @@ import { failureText, sendOnce, type Transmitter } from './transmitting';
 
 const LONGEST_BULLETIN_GROUP = 5;
 
+/** Whoever has written a message goes on writing while a radio still waits for its turn. */
+const LONGEST_WAIT_MS = 3000;
+
 const NOT_ACCEPTED = 'No transport accepted it.';
 
 /** Turns what the user wrote into messages on the air. */
@@ -119,7 +122,7 @@ export class Sender {
 
   /** Sends the first part now; the others follow in the retry passes, at a distance. */
   private async sendParts(parts: readonly MessagePart[], options: PartOptions): Promise<SendResult> {
-    const { store, tracker, ids, now } = this.context;
+    const { store, hub, tracker, ids, now } = this.context;
     const { from, isNumbered, request, heldTo } = options;
     const createdAt = now();
     const numbers: string[] = [];
@@ -152,7 +155,7 @@ export class Sender {
       }
     });
     const tracked = messages.map((message) => tracker.track(message));
-    const wasSent = await this.transmitter.transmit(tracked[0]!);
+    const wasSent = await hub.inTime(this.transmitter.transmit(tracked[0]!), LONGEST_WAIT_MS).catch(() => false);
     const messageIds = tracked.map(({ id }) => id);
     return { groupId, messageIds, queued: wasSent ? messageIds.slice(1) : messageIds };
   }
