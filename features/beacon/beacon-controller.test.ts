@@ -365,10 +365,11 @@ test('a beacon from a typed place doesn’t wait for one that may not be located
   expect(await sentIn(5)).toEqual([expect.stringContaining('on the way')]);
 });
 
-test('an emergency is over once one link has taken the all-clear, however long the radio is busy', async () => {
+test('an emergency begins and is over once one link has taken the call and the all-clear, however long the radio is busy', async () => {
   await startBeaconing({});
-  expect(await station.app.activateEmergency('broken leg')).toBeNull();
   station.engine.holdings.hub!.get(RADIO_CHANNEL)!.send = () => new Promise(() => {});
+  expect(await station.app.activateEmergency('broken leg')).toBeNull();
+  expect(running().emergency).toMatchObject({ beaconCount: 1, error: null });
   void station.app.deactivateEmergency();
   await until(() => !station.app.config.emergencyActive);
   await until(() => station.internet.packets.at(-1)!.endsWith('EMERGENCY CANCELLED'));

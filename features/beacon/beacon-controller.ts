@@ -93,6 +93,7 @@ export class BeaconController {
         this.lastSent = point;
         this.noteStationSent();
         this.reportSent(station, point, { gps: true, overRf, overInternet });
+        if (this.running) this.emitFromLastFix();
       },
       onAllClear: () => this.noteStationSent(),
     });

@@ -1,6 +1,6 @@
 import { type Frame, frameBlocksInternet } from '../../core';
 import { t } from '../../foundation/locale/language';
-import type { SendOptions, TransportFailure } from '../../links/transport-hub';
+import type { SendOptions, SendOutcome, TransportFailure } from '../../links/transport-hub';
 import type { BeaconControllerDeps } from './beacon-controller';
 import type { BeaconRoute } from './beacon-profile';
 
@@ -31,13 +31,12 @@ export async function sendVia(
     return route === 'all' || (route === 'rf' ? capabilities.isLocalRF : kind === 'aprs-is');
   });
   if (links.length === 0) return NOT_SENT;
-  const { accepted, failed } = await hub.send(
-    frame,
-    'all',
-    links.map(({ id }) => id),
-    options,
-  );
-  const took = links.filter(({ id }) => accepted.includes(id));
+  const ids = links.map(({ id }) => id);
+  return beaconOutcome(hub, await hub.send(frame, 'all', ids, options));
+}
+
+export function beaconOutcome(hub: Hub, { accepted, failed }: SendOutcome): BeaconSendOutcome {
+  const took = hub.list().filter(({ id }) => accepted.includes(id));
   return {
     accepted: accepted.length,
     failures: failed,

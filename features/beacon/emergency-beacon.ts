@@ -12,7 +12,7 @@ import type { BeaconControllerDeps } from './beacon-controller';
 import { allClearFrame, type EmergencySender, emergencyFrame } from './beacon-frames';
 import { type BeaconGps, type BeaconPoint, standingAt } from './beacon-gps';
 import { stationPath } from './beacon-profile';
-import { type BeaconSendOutcome, describeFailure, describeMissed, sendVia } from './beacon-sending';
+import { type BeaconSendOutcome, beaconOutcome, describeFailure, describeMissed, sendVia } from './beacon-sending';
 import { InFlight } from './in-flight';
 
 interface EmergencyBeaconDeps
@@ -118,17 +118,26 @@ export class EmergencyBeacon {
     if (!frame) return this.fail(t('beacon.error.encodeFailed'));
     // Noted before it is known what became of it: a link may send what it never confirms.
     if (hub.canTransmit()) this.noteCalled(formatCallsign(sender.station));
-    const outcome = await sendVia(hub, frame, 'all');
+    let onSettled!: (outcome: SendOutcome) => void;
+    const settled = new Promise<SendOutcome>((resolve) => {
+      onSettled = resolve;
+    });
+    // A radio that waits for its turn keeps nobody from reading that others know by now, or from taking the call back.
+    const outcome = await sendVia(hub, frame, 'all', [], { until: 'first', onSettled });
     if (outcome.accepted === 0) return this.fail(describeFailure(hub, frame, 'all', outcome));
     this.state = {
       lastBeaconAt: now,
       count: this.state.count + 1,
       error: null,
-      missed: describeMissed(hub, outcome),
+      missed: this.state.missed,
       withinMetres: point.withinMetres ?? null,
     };
     this.sentAt = sentAt;
-    onSent(sender, point, outcome);
+    void settled.then((everywhere) => {
+      const outcome = beaconOutcome(hub, everywhere);
+      if (this.sentAt === sentAt) this.state = { ...this.state, missed: describeMissed(hub, outcome) };
+      onSent(sender, point, outcome);
+    });
     return true;
   }
 
