@@ -181,6 +181,29 @@ test.each([
   expect(time.waits).toEqual([1000]);
 });
 
+test.each([
+  ['the login', 0],
+  ['a packet', 1],
+])('a server that takes the call and never reads %s is dialled anew', async (_, linesRead) => {
+  const time = new DrivenTime();
+  let dials = 0;
+  const createStream = () => {
+    dials++;
+    const stream = new TestLineStream();
+    const read = stream.writeLine.bind(stream);
+    stream.writeLine = (line) => (stream.written.length < linesRead ? read(line) : new Promise(() => {}));
+    return stream;
+  };
+  const link = new AprsIsTransport('is', createStream, { callsign: 'N1CALL', timing: time, random: () => 0 });
+  void link.connect();
+  await time.advance(0);
+  if (link.state === 'connected') void link.send(frameOf('N1CALL>APRS:>here'));
+  await time.advance(30_000);
+  expect(link).toMatchObject({ state: 'reconnecting', lastError: { message: 'The server has stopped reading.' } });
+  await time.advance(1000);
+  expect(dials).toBe(2);
+});
+
 test('keeps a quiet line open', async () => {
   const time = new DrivenTime();
   const stream = new TestLineStream();

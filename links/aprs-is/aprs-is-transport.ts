@@ -40,6 +40,8 @@ export type AprsIsLoginState = 'none' | 'sent' | 'verified' | 'unverified' | 're
 const DUPLICATE_LOGIN_DROPS = 3;
 
 const KEEPALIVE_MS = 600_000;
+/** A server that has stopped reading would pass on everything at once when it goes on, long after. */
+const LONGEST_WRITE_MS = 30_000;
 const TCPIP = { call: 'TCPIP', ssid: 0, used: true } as const;
 
 /** A client of an APRS-IS server. */
@@ -253,10 +255,14 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
   }
 
   private async writeLine(line: string): Promise<void> {
-    if (this.stream === null) throw new Error('APRS-IS stream is not open');
+    const { stream, timing } = this;
+    if (stream === null) throw new Error('APRS-IS stream is not open');
     if (/[\r\n]/.test(line)) throw new Error('APRS-IS line contains a line break');
-    this.lastSentAt = this.timing.uptime();
-    await this.stream.writeLine(line);
+    this.lastSentAt = timing.uptime();
+    const timer = timing.setTimeout(() => {
+      if (this.stream === stream) this.linkLost(new Error('The server has stopped reading.'));
+    }, LONGEST_WRITE_MS);
+    await stream.writeLine(line).finally(() => timing.clearTimeout(timer));
   }
 
   /** For lines nobody waits for: when one can't be written, the connection is lost. */
