@@ -249,6 +249,9 @@ export class DeliveryTracker {
   observeLate(failed: TrackedMessage, packet: Packet, via: DeliveryVia): boolean {
     const answer = answerOf(packet);
     if (!answer || !isAnswerTo(failed, answer, packet.frame.source)) return false;
+    // What has just become of it may not be stored yet.
+    const { state } = this.records.get(failed.id) ?? failed;
+    if (state !== 'failed') return isResolved(state);
     this.adopt(failed);
     return this.applyEvidence(failed.id, { resolved: { state: answer.state, at: this.timing.now(), via } });
   }

@@ -82,8 +82,7 @@ export class Receiver {
     try {
       const message = await store.outbound.findGivenUp(packet.frame.source, answer.messageId);
       const failed = message && storedRecord(message);
-      // What has happened to it just now is not stored yet.
-      if (failed && (tracker.get(failed.id)?.state ?? 'failed') === 'failed') tracker.observeLate(failed, packet, via);
+      if (failed) tracker.observeLate(failed, packet, via);
     } catch (error) {
       reportError(this.context, `looking for what ${answer.messageId} answers`, error);
     }
