@@ -19,6 +19,11 @@ import { DELETED, type RecordLedger } from './record-ledger';
 
 const HEARD_WITHIN_MS = 300_000;
 
+interface ThisDevice {
+  readonly installId: () => string;
+  readonly deviceLabel: () => string | null;
+}
+
 /**
  * Messages go both ways between the devices: each publishes what it received and sent, keeps one copy of what several
  * heard, and takes from the others the evidence that its own messages arrived.
@@ -26,7 +31,7 @@ const HEARD_WITHIN_MS = 300_000;
 export function messageRules(
   database: SqlDatabase,
   ledger: RecordLedger,
-  deviceLabel: () => string | null,
+  { installId, deviceLabel }: ThisDevice,
 ): RecordRules {
   const messageRow = (id: string) => queryOne(database, 'SELECT * FROM messages WHERE id = ?', [id]);
   return {
@@ -51,8 +56,10 @@ export function messageRules(
       if (row.direction !== message.direction) return { changed: false, localKey };
       const copy = { database, localKey, message, row, news };
       const { changed, knowsMore } =
-        row.origin === null ? await updateOwn(copy, key) : await updateOther(copy, messageValue(row, deviceLabel()));
-      if (knowsMore) await ledger.mark('messages', localKey);
+        row.origin === null ? await updateOwn(copy) : await updateOther(copy, messageValue(row, deviceLabel()));
+      // A restored backup leaves two devices with a message as their own, and only its writer knows better than the other.
+      const mayTell = row.origin !== null || key.startsWith(`out:${installId()}:`);
+      if (knowsMore && mayTell) await ledger.mark('messages', localKey);
       news.touchedThreads.add(message.threadId);
       return { changed, localKey };
     },
@@ -202,7 +209,7 @@ interface Update {
 }
 
 /** A message of this device's own takes evidence of its delivery, an earlier read time and a stop, and nothing else. */
-async function updateOwn({ database, localKey, message, row, news }: Copy, key: string): Promise<Update> {
+async function updateOwn({ database, localKey, message, row, news }: Copy): Promise<Update> {
   const readAt = earliest(numberOrNull(row.read_at), message.readAt);
   if (readElsewhere(row, readAt)) news.readElsewhere.add(textOf(row.thread_id));
 
@@ -232,7 +239,7 @@ async function updateOwn({ database, localKey, message, row, news }: Copy, key: 
     message.transmittedAt !== row.transmitted_at ||
     message.transmittedVia !== row.transmitted_via ||
     message.cancelledAt !== cancelledAt;
-  return { changed, knowsMore: bothSent && key === localKey && differs };
+  return { changed, knowsMore: bothSent && differs };
 }
 
 /** A message of another device follows its newest record, but nothing that is known of its delivery gets lost. */

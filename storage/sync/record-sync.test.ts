@@ -122,6 +122,10 @@ test('a message written in the car goes out through the station at home, and its
   expect(heardElsewhere).toEqual([{ id: sent, evidence: { resolved: ack } }]);
   expect(await home.messages.getMessage(sent)).toMatchObject({ state: 'acked', resolvedAt: NOW + 4000 });
   await settle([car, home], NOW + 6000);
+
+  // As after an older backup of the other device was restored on this one.
+  await car.db.execute('UPDATE messages SET origin = NULL, attempts = 9');
+  await settle([car, home], NOW + 7000);
 });
 
 test('what changes while it is being sent is sent again', async () => {

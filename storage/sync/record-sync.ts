@@ -148,7 +148,7 @@ export class RecordSync {
     this.stats = new StatsRecords(db, installId);
     this.rules = {
       threads: threadRules(db),
-      messages: messageRules(db, this.ledger, deps.deviceLabel),
+      messages: messageRules(db, this.ledger, deps),
       pins: pinRules(db, deps.pins),
       blocks: blockRules(db, deps.blocks),
       coverage: coverageRules(db, installId),
@@ -374,7 +374,7 @@ export class RecordSync {
   }
 
   private async applyAll(collection: RecordCollection, records: readonly SyncRecord[], news: RoundNews): Promise<void> {
-    const { db, deviceLabel } = this.deps;
+    const { db } = this.deps;
     if (collection !== 'threads' && collection !== 'messages') {
       const books = { ledger: this.ledger, rules: this.rules[collection] };
       for (const record of records) await this.apply(books, collection, record, news);
@@ -385,7 +385,7 @@ export class RecordSync {
       await db.transaction(async (transaction) => {
         const ledger = new RecordLedger(transaction);
         const rules =
-          collection === 'threads' ? threadRules(transaction) : messageRules(transaction, ledger, deviceLabel);
+          collection === 'threads' ? threadRules(transaction) : messageRules(transaction, ledger, this.deps);
         for (const record of together) await this.apply({ ledger, rules }, collection, record, news);
       });
     }
