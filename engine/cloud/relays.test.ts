@@ -88,13 +88,14 @@ test.each(['deleteMessage', 'stopSending'] as const)(
   '%s keeps a message unsent while those before it go out',
   async (end) => {
     await startWithLease();
-    await writeRelay('here', 'Q1ABC', 'first');
-    const second = await writeRelay('here', 'Q2ABC', 'second');
     const { messaging, modules } = station.engine.holdings;
+    let second = '';
     const send = vi.spyOn(messaging!, 'send').mockImplementation(async () => {
       await station.app[end](second);
       return { groupId: 'first', messageIds: ['first'], queued: [] };
     });
+    await writeRelay('here', 'Q1ABC', 'first');
+    second = await writeRelay('here', 'Q2ABC', 'second');
     await modules.relays.pass();
     // The station makes passes of its own as well.
     expect(new Set(send.mock.calls.map(([to]) => to))).toEqual(new Set(['Q1ABC']));
@@ -127,8 +128,7 @@ test('what the device on the air leaves waiting, or never hears of, goes out fro
   await relays.pass();
   expect(relays.sentCount).toBe(1);
   await until(() => station.radio.packets.some((packet) => packet.includes(':unheard{')));
-  station.time.sleep(60_000);
-  await relays.pass();
+  await station.time.advance(60_000);
   await until(() => station.radio.packets.some((packet) => packet.includes(':left{')));
 });
 
