@@ -46,12 +46,14 @@ test('a check-in of a net that counts radio alone stays on the radio, however of
   expect(station.internet.packets).toEqual([]);
 });
 
-test('whoever leaves a net is not taken back by a request to join it that was never acknowledged', async () => {
+test('whoever leaves a net, or comes back, is not overruled by an earlier request that was never acknowledged', async () => {
   const { app, radio, time } = await startConnectedStation();
   await app.joinNet('hotg');
-  await app.send('ANSRVR', 'U HOTG', { requestAck: false });
+  await app.send('ANSRVR', 'U HOTG');
+  await app.send('ANSRVR', 'J HOTG', { requestAck: false });
   await time.advance(600_000);
-  expect(radio.packets.map((packet) => packet.slice(packet.indexOf('::') + 12))).toEqual(['J HOTG{00', 'U HOTG']);
+  const sent = radio.packets.map((packet) => packet.slice(packet.indexOf('::') + 12));
+  expect(sent).toEqual(['J HOTG{00', 'U HOTG{01', 'J HOTG']);
 });
 
 test('sending again keeps the number of a message that may still be answered, and takes a new one otherwise', async () => {
