@@ -2,6 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { databasePath } from '../native/sqlite/index.node';
 import { onDamage, openDatabase } from '../storage/database';
+import { fetchKeptLog } from '../storage/heard/kept-log';
 import { lendHostCommands } from '../test/host-bridge';
 import { databaseCommands } from './commands/database';
 
@@ -19,8 +20,9 @@ test('who opens a damaged database anew has all that could be read of it', async
   const whole = await openDatabase('memory.db');
   await whole.execute('CREATE TABLE settings (key TEXT PRIMARY KEY, value TEXT)');
   await whole.execute('CREATE TABLE packets (id INTEGER PRIMARY KEY AUTOINCREMENT, raw TEXT)');
-  await whole.execute('CREATE TABLE changes (id INTEGER)');
-  await whole.execute('CREATE TRIGGER note AFTER INSERT ON packets BEGIN INSERT INTO changes VALUES (NEW.id); END');
+  await whole.execute('CREATE TABLE meta (key TEXT PRIMARY KEY, value TEXT)');
+  await whole.execute('CREATE TABLE changes (key TEXT)');
+  await whole.execute('CREATE TRIGGER note AFTER INSERT ON settings BEGIN INSERT INTO changes VALUES (NEW.key); END');
   await whole.execute("INSERT INTO settings VALUES ('callsign', 'Q0OWN')");
   await whole.transaction(async (transaction) => {
     for (let row = 0; row < ROWS; row++)
@@ -44,10 +46,15 @@ test('who opens a damaged database anew has all that could be read of it', async
   const mended = await openDatabase('memory.db');
   expect(mended.mendedFrom).toBe('memory.db.damaged-1');
   expect(await mended.query('SELECT value FROM settings')).toEqual([{ value: 'Q0OWN' }]);
-  const [kept] = await mended.query('SELECT count(*) AS count FROM packets');
-  expect(kept?.count).toBeGreaterThan(ROWS * 0.75);
+  await mended.execute("INSERT INTO settings VALUES ('units', 'metric')");
+  expect(await mended.query('SELECT key FROM changes')).toEqual([{ key: 'units' }]);
+
+  // The station is on the air before it has its log again.
   const { lastInsertRowId } = await mended.execute("INSERT INTO packets (raw) VALUES ('new')");
   expect(lastInsertRowId).toBe(ROWS + 1);
-  expect(await mended.query('SELECT id FROM changes')).toEqual([{ id: ROWS + 1 }]);
+  const fetched = await fetchKeptLog(mended);
+  expect(fetched).toBeGreaterThan(ROWS * 0.75);
+  expect(await mended.query('SELECT count(*) AS count FROM packets')).toEqual([{ count: fetched + 1 }]);
+  expect(await fetchKeptLog(mended)).toBe(0);
   await mended.close();
 });

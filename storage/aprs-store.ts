@@ -7,6 +7,7 @@ import type { BackupExportOptions, BackupImportOptions, BackupImportResult } fro
 import { BlockStore } from './block-store';
 import { CoverageStore } from './heard/coverage-store';
 import { pruneHeard } from './heard/heard-retention';
+import { fetchKeptLog, forgetKeptPackets } from './heard/kept-log';
 import { ObjectStore } from './heard/object-store';
 import { type CopyMeta, type HandledMark, PacketLog } from './heard/packet-log';
 import {
@@ -391,6 +392,17 @@ export class AprsStore {
 
   makeRoomForNews(freeOnDisk: number): Promise<number> {
     return makeRoomForNews(this.db, freeOnDisk);
+  }
+
+  /** Deletes every packet, also what a clock that was ahead has dated later, and answers how many. */
+  async clearPacketLog(): Promise<number> {
+    await forgetKeptPackets(this.db);
+    return this.packets.prune(Number.MAX_SAFE_INTEGER);
+  }
+
+  /** Fetches the log that a damaged database still holds, and answers how many rows came. */
+  fetchKeptLog(): Promise<number> {
+    return fetchKeptLog(this.db);
   }
 
   /** Makes stations, tracks, objects and telemetry definitions anew from the packet log. */

@@ -1,6 +1,7 @@
 import { base64ToBytes, bytesToBase64 } from '../foundation/base64';
 import { invoke } from '../foundation/desktop';
 import type { ExecuteResult, SqliteFile, SqlRow, SqlValue } from '../native/sqlite/api';
+import type { KeptRows, KeptTable } from '../native/sqlite/kept-log';
 
 /** True for what SQLite says of a file that a disk or a power cut has damaged. */
 export function isDamage(error: unknown): boolean {
@@ -12,6 +13,11 @@ export function isDamage(error: unknown): boolean {
 /** Makes a new database of what can be read of a damaged one. Answers the name under which that is kept. */
 export async function mendHostFile(name: string): Promise<string> {
   return (await invoke('db_mend', { name })) as string;
+}
+
+/** The next rows of a table in a damaged database; null at its end. */
+export async function readKeptRows({ file, table, from }: KeptTable): Promise<KeptRows | null> {
+  return (await invoke('db_read_kept', { file, table, from })) as KeptRows | null;
 }
 
 /** A database that the desktop host holds open, reached through its commands. */

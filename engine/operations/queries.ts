@@ -74,8 +74,7 @@ export class Queries implements QueriesModule {
 
   async clearPacketLog(): Promise<number> {
     const { store, modules } = this.engine;
-    // Also what a clock that was ahead has dated later.
-    const deleted = await store.packets.prune(Number.MAX_SAFE_INTEGER);
+    const deleted = await store.clearPacketLog();
     modules.views.refreshAll();
     return deleted;
   }

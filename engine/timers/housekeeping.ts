@@ -14,7 +14,10 @@ const PRUNE_EVERY_MS = 3_600_000;
 /** A clock that is ahead would take everything for old, so nothing is deleted by one before it was steady for so long. */
 const STEADY_MS = 86_400_000;
 
-/** Keeps the database in order: takes in its journal, deletes what is too old, and counts what was never counted. */
+/**
+ * Keeps the database in order: takes in its journal, deletes what is too old, fetches what a damaged one still holds, and
+ * counts what was never counted.
+ */
 export class Housekeeping implements HousekeepingModule {
   private readonly engine: Holdings;
   private checkpointAt: number;
@@ -25,6 +28,7 @@ export class Housekeeping implements HousekeepingModule {
   private epoch: number | null = null;
   private madeRoomAt = Number.NEGATIVE_INFINITY;
   private hasToldOfRoom = false;
+  private logFetched = false;
   private coverageFilled = false;
   private statisticsFilled = false;
 
@@ -44,6 +48,7 @@ export class Housekeeping implements HousekeepingModule {
     }
     if (now - this.madeRoomAt >= ROOM_EVERY_MS) await this.makeRoom(store);
     if (now - this.prunedAt >= PRUNE_EVERY_MS) this.prune(store);
+    if (!this.logFetched) this.fetchLog(store);
     if (!this.coverageFilled) this.fillCoverage(store);
     if (!this.statisticsFilled) this.fillStatistics(store);
   }
@@ -86,6 +91,20 @@ export class Housekeeping implements HousekeepingModule {
   }
 
   // What fails here is tried again with the next reading.
+
+  private fetchLog(store: AprsStore): void {
+    this.logFetched = true;
+    store.fetchKeptLog().then(
+      (fetched) => {
+        if (fetched === 0) return;
+        noteApp('app', `database: ${fetched} packets, copies and positions came out of the damaged one`);
+        this.engine.modules.views.refreshAll();
+      },
+      () => {
+        this.logFetched = false;
+      },
+    );
+  }
 
   private fillCoverage(store: AprsStore): void {
     this.coverageFilled = true;

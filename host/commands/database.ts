@@ -3,7 +3,7 @@ import { TaskQueue } from '../../foundation/task-queue';
 import { sqlite } from '../../native/sqlite';
 import type { SqliteFile, SqlRow, SqlValue } from '../../native/sqlite/api';
 import { type Arguments, type CommandGroup, forStation } from '../command';
-import { mendDatabase } from '../mend-database';
+import { mendDatabase, readKept } from '../mend-database';
 
 /** The station's databases, addressed by name alone. Bytes cross as `{ bytes: Base64 }` in both directions. */
 export function databaseCommands(): CommandGroup {
@@ -47,6 +47,10 @@ export function databaseCommands(): CommandGroup {
       db_mend: forStation(async (args) => {
         await close(args.text('name'));
         return mendDatabase(args.text('name'));
+      }),
+      db_read_kept: forStation((args) => {
+        const from = args.integer('from', 0, Number.MAX_SAFE_INTEGER);
+        return readKept({ file: args.text('file'), table: args.text('table'), from });
       }),
     },
 
