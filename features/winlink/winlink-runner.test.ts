@@ -213,6 +213,21 @@ test('whoever speaks in the name of Winlink does not get to know the password', 
   expect(answers.size).toBeLessThan(4);
 });
 
+test('a password that Winlink takes at the second of two checks is not called refused', async () => {
+  const { station, service, bots, send, until } = await start();
+  bots.stop();
+  await service.savePassword(PASSWORD);
+  await send('L');
+  for (const [place, digits] of ['425', '139'].entries()) {
+    bots.say('WLNK-1', 'Q0OWN', `Login [${digits}]:`);
+    await until(() => commands(station).length === place + 2);
+  }
+  bots.say('WLNK-1', 'Q0OWN', 'Invalid login challenge response -- 2 attempts remaining');
+  await until(() => service.run.get().password === 'refused');
+  bots.say('WLNK-1', 'Q0OWN', 'Hello Q0OWN. Login valid for ~2 hours');
+  await until(() => service.run.get().password === 'saved');
+});
+
 test('a wrong password is tried once, and not again after a restart', async () => {
   const first = await start();
   await first.service.savePassword('wrong password');

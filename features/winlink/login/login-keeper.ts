@@ -120,6 +120,13 @@ export class LoginKeeper {
   private answer(login: WinlinkLogin, messages: readonly Message[]): void {
     const saved = this.saved.for(this.callsign);
     const { answered } = this;
+    if (saved?.refused && this.hasLetIn(login, messages)) {
+      this.engine.detach('winlink.savePassword', async () => {
+        await this.saved.accept();
+        this.show();
+      });
+      return;
+    }
     if (!saved || saved.refused) return;
     if (login.kind === 'challenged' && !this.isExpected(login, messages)) return;
     if (login.kind === 'challenged' && this.isLeftToCaller(login, messages)) return;
@@ -133,6 +140,14 @@ export class LoginKeeper {
       this.answered = { key: decision.key, at: this.engine.now() };
       this.send('winlink.autoLogin', (address) => this.sendAnswer(address, decision.response));
     }
+  }
+
+  /** The refusal was of an earlier answer, to a check that had been followed by another: the last one was right. */
+  private hasLetIn(login: WinlinkLogin, messages: readonly Message[]): boolean {
+    const { answered } = this;
+    if (login.kind !== 'in' || !answered) return false;
+    const sent = messages.filter(({ direction, createdAt }) => direction === 'out' && createdAt >= answered.at);
+    return sent.filter(({ createdAt }) => createdAt <= login.at).length === 1;
   }
 
   /** Anybody can ask in the name of Winlink, and would have the whole password after a few answers. */
