@@ -78,6 +78,8 @@ test('a job fails when the bot refuses it, or says nothing for five minutes', ()
   expect(job.steps[1]?.text).toBe('ACCEPT: sam@example.com');
   const line = 'Missing subject and/or address';
   expect(after(job, botTalk('>SP', line)).failure).toEqual({ kind: 'refused', line });
+  const unasked = 'Invalid login challenge response -- 2 attempts remaining';
+  expect(after(job, botTalk('>SP', unasked)).failure).toEqual({ kind: 'refused', line: unasked });
   expect(after(job, [], 5 * MINUTE).status).toBe('running');
   expect(after(job, [], 5 * MINUTE + 1).failure).toEqual({ kind: 'timeout' });
 });

@@ -145,6 +145,8 @@ function afterReply(job: WinlinkJob, step: JobStep, line: string, messages: read
   }
   switch (reply.kind) {
     case 'refused':
+    // The check itself got lost, and Winlink took this for an answer. Each further try would be one, until it locks.
+    case 'wrong-answer':
     case 'no-account':
     case 'locked':
       return failedJob(job, { kind: 'refused', line });

@@ -181,7 +181,10 @@ class Dialogue {
         this.challenged(reply.digits, at, blocked);
         break;
       case 'wrong-answer':
-        if (this.login.kind !== 'challenged') break;
+        if (this.login.kind !== 'challenged') {
+          this.lastReply = { text: line, at };
+          break;
+        }
         this.challengeSeenAt = at;
         this.login = { ...this.login, attemptsRemaining: reply.attemptsRemaining, answeredAt: null };
         break;
