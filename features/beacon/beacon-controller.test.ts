@@ -372,7 +372,7 @@ test('an emergency begins and is over once one link has taken the call and the a
   expect(running().emergency).toMatchObject({ beaconCount: 1, error: null });
   void station.app.deactivateEmergency();
   await until(() => !station.app.config.emergencyActive);
-  await until(() => station.internet.packets.at(-1)!.endsWith('EMERGENCY CANCELLED'));
+  await until(() => station.internet.packets.at(-1)?.endsWith('EMERGENCY CANCELLED') === true);
 });
 
 test('an all-clear that a dead line to a server has swallowed goes out again over the next one', async () => {
@@ -391,7 +391,7 @@ test('an all-clear that a dead line to a server has swallowed goes out again ove
   await station.time.advance(180_000);
   await station.connected();
   await station.time.advance(30_000);
-  await until(() => station.internet.packets.at(-1)!.endsWith('EMERGENCY CANCELLED'));
+  await until(() => station.internet.packets.at(-1)?.endsWith('EMERGENCY CANCELLED') === true);
   station.internet.say('# still there');
   await station.time.advance(180_000);
   expect(station.internet.packets.filter((packet) => packet.endsWith('EMERGENCY CANCELLED'))).toHaveLength(1);

@@ -98,7 +98,7 @@ export class EmergencyBeacon {
   clear(): void {
     this.state = NOTHING_SENT;
     this.sentAt = Number.NEGATIVE_INFINITY;
-    this.calledFrom = undefined;
+    this.calledFrom = null;
   }
 
   private async transmitEmergency(sender: EmergencySender, forced: boolean): Promise<boolean> {
