@@ -1,10 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AppConfig } from '../../config/app-config';
-import { parseLine } from '../../core';
+import { parseCallsign, parseLine } from '../../core';
 import { type DrivenStation, IS_CHANNEL, RADIO_CHANNEL, startDrivenStation, until } from '../../test/driven-station';
 import { DrivenTime, settled } from '../../test/driven-time';
 import { FakeLocation, fixAt, locationIn } from '../../test/fake-location';
 import { beaconsAt } from './beacon-controller';
+import { emergencyFrame } from './beacon-frames';
+import { standingAt } from './beacon-gps';
 import { type BeaconProfile, defaultBeaconProfile } from './beacon-profile';
 import type { RunningBeacon } from './beacon-status';
 import { owedAllClears } from './emergency-beacon';
@@ -219,6 +221,24 @@ test('no beacon of the station takes its call for help back, also when somebody 
   const places = sent.filter(({ type }) => type === 'position');
   expect(places.length).toBeGreaterThan(3);
   expect(places.filter(({ micEStatus }) => micEStatus !== 'Emergency')).toEqual([]);
+});
+
+test('a call for help that comes from another device of the station is not taken back by the beacons of this one', async () => {
+  await startBeaconing({ beaconing: true });
+  expect(await sentIn(15)).toHaveLength(1);
+  const caller = { station: parseCallsign('Q0OWN')!, path: [], beacon: undefined };
+  station.radio.hear(emergencyFrame(caller, standingAt({ latitude: 47, longitude: 15 }), 'broken leg')!);
+  const { stations } = station.engine.holdings.store;
+  await expect.poll(async () => (await stations.get('Q0OWN'))?.micEStatus).toBe('Emergency');
+  expect(await sentIn(1200)).toEqual([]);
+  expect(await station.app.beaconNow()).toBe('EMERGENCY BEACONING ACTIVE');
+  await station.hearOnAir('Q0OWN>APRS:=4700.00N/01500.00E>EMERGENCY CANCELLED');
+  expect(await sentIn(15)).toHaveLength(1);
+
+  // Its own is over with the all-clear.
+  await station.app.activateEmergency('');
+  await station.app.deactivateEmergency();
+  expect(await sentIn(660)).toContainEqual(expect.stringMatching(/>at home$/));
 });
 
 test('an emergency goes out by itself once the phone may tell where it is', async () => {

@@ -4,6 +4,7 @@ import { asError } from '../../foundation/as-error';
 import { detached } from '../../foundation/detached';
 import { t } from '../../foundation/locale/language';
 import { noteApp } from '../../foundation/logs/app-log';
+import { isYoungerThan } from '../../foundation/time/stored-time';
 import type { TimerHandle, Timing } from '../../foundation/time/timing';
 import { namesChannel } from '../../links/channels/channel-ids';
 import type { GuardedHub } from '../../links/guarded-hub';
@@ -58,6 +59,8 @@ export interface BeaconControllerDeps {
 }
 
 const BEACON_SCHEDULE_MS = 15_000;
+/** Whoever called for help and is heard no more may still need it. */
+const CALL_LASTS_MS = 3_600_000;
 /** Settings that were restored or written by hand may ask for a beacon with every fix. */
 const SHORTEST_GAP_MS = 5_000;
 
@@ -346,11 +349,22 @@ export class BeaconController {
       // Whoever searches for the station hears first that it is safe, which says as well where it is.
       wasSent = this.isStation(profile) && (await this.emergency.sendAllClear());
       if (wasSent) return;
+      if (this.isStation(profile) && (await this.isCallingElsewhere(station))) {
+        this.fail(id, t('emergency.active'));
+        return;
+      }
       wasSent = await this.transmit(profile, station, point, byHand).catch((thrown) =>
         this.fail(id, asError(thrown).message),
       );
     });
     return wasSent;
+  }
+
+  /** Another device may call for help as this station, far from the back-end that would keep this one off the air. */
+  private async isCallingElsewhere(station: Callsign): Promise<boolean> {
+    const { reportOf, timing } = this.deps;
+    const own = await reportOf(formatCallsign(station)).catch(() => undefined);
+    return own?.micEStatus === 'Emergency' && isYoungerThan(CALL_LASTS_MS, own.lastPositionAt, timing.now());
   }
 
   private async callForHelp(): Promise<boolean> {
