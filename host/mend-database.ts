@@ -12,6 +12,8 @@ import { KEPT_LOG, KEPT_LOG_KEY, type KeptRows, type KeptTable } from '../native
 /** Copied first: the disk may have no room for everything once more. */
 const DEAREST = ['meta', 'settings', 'threads', 'messages'];
 const READ_TOGETHER = 500;
+/** The station files what it hears between two of these steps. */
+const FETCHED_TOGETHER = 200;
 
 /** Makes a new database of what can be read of a damaged one, but for its log. Answers the name under which that is kept. */
 export async function mendDatabase(name: string): Promise<string> {
@@ -43,7 +45,7 @@ export function readKept({ file, table, from }: KeptTable): KeptRows | null {
   const damaged = openDamaged(path);
   try {
     const select = selectRows(damaged, table);
-    const stretch = readOn(select, from);
+    const stretch = readOn(select, from, FETCHED_TOGETHER);
     if (!stretch) return null;
     const [, ...columns] = select.columns().map(({ name }) => name);
     return { columns, rows: stretch.rows.map(([, ...values]) => values.map(plainValue)), next: stretch.next };
@@ -164,7 +166,7 @@ interface Stretch {
 }
 
 /** The first rows from a place on that don't lie in damaged pages; null when there are no more. */
-function readOn(select: RowSelection, start: number): Stretch | null {
+function readOn(select: RowSelection, start: number, most = READ_TOGETHER): Stretch | null {
   const read = (from: number, count: number) => {
     try {
       return select.all(from, count);
@@ -173,7 +175,7 @@ function readOn(select: RowSelection, start: number): Stretch | null {
     }
   };
   let from = start;
-  for (let together = READ_TOGETHER; from < Number.MAX_SAFE_INTEGER; ) {
+  for (let together = most; from < Number.MAX_SAFE_INTEGER; ) {
     const rows = read(from, together);
     if (rows?.length === 0) return null;
     // The last row's number may be damaged itself, and lead back to rows that have been read.
