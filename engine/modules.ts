@@ -262,6 +262,8 @@ export interface SendingModule extends EngineModule, SendingOperations {
   resumeWatch(messageId: string, heard: HeardFromPeer): Promise<void>;
   /** Nothing more goes out under a callsign that is no longer the operator's. */
   stopFormerIdentities(): Promise<void>;
+  /** What waits for the channels of a group that is removed would go out on all others. */
+  stopFormerGroups(): Promise<void>;
   /**
    * What keeps this device from sending a message itself, while another of the user's devices is on the air as the station
    * and can do it; null when the message goes out from here.

@@ -141,6 +141,16 @@ test.each<[string, (station: DrivenStation, message: Message) => Promise<unknown
   expect(station.app.sendError).toBeNull();
 });
 
+test('what waits for the radio of a group does not go out over the internet because the group is removed', async () => {
+  const messageGroups = [{ name: 'CLUB', enabled: true, receiveVia: [], sendVia: [RADIO_CHANNEL], offAt: null }];
+  const station = await startConnectedStation({ config: { messageGroups } });
+  await station.engine.holdings.hub.get(RADIO_CHANNEL)!.close();
+  await station.app.send('CLUB', 'at the usual place');
+  await station.app.updateConfig({ messageGroups: [] });
+  await station.time.advance(60_000);
+  expect(await newest(station, 'group:CLUB')).toMatchObject({ state: 'queued', cancelledAt: expect.any(Number) });
+});
+
 test('nothing more goes out under a callsign that was given up; sent again, a message bears the new one', async () => {
   const station = await startConnectedStation({ config: { retryWhenHeard: 'always', messageRetrySeconds: 10 } });
   await station.app.send('Q1ABC', 'long ago');

@@ -65,6 +65,7 @@ export class Configuration implements ConfigurationModule {
     if ('messageGroups' in patch) {
       this.engine.modules.serverFilter.keepBuddies();
       this.openGroupRooms(store);
+      this.engine.detach('messaging.formerGroups', () => this.engine.modules.sending.stopFormerGroups());
     }
     const isNewName = next.callsign !== previous.callsign;
     if (isNewName || 'extraIdentities' in patch || 'groupStationSsids' in patch) {
