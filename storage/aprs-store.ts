@@ -341,13 +341,13 @@ export class AprsStore {
       if (isObject) await stores.objects.addProvenance(packet, meta);
       else await stores.stations.addProvenance(source, meta);
       // The first copy may have come over a link on which the station doesn't listen to the group.
-      const isForGroup = ownSentAt === null && this.messageRecipient(packet, meta.transportId)?.group !== undefined;
+      const isForGroup = ownSentAt === null && this.messageRecipient(packet, meta)?.group !== undefined;
       return isForGroup ? this.fileMessage(stores, packet, meta, packetId, true) : { packetId };
     });
   }
 
-  messageRecipient(packet: Packet, transportId?: string): MessageRecipient | null {
-    return recipientOf(packet, this.names, transportId);
+  messageRecipient(packet: Packet, meta?: CopyMeta): MessageRecipient | null {
+    return recipientOf(packet, this.names, meta);
   }
 
   threadingFor(callsign: Callsign): 'separate' | 'merged' | null {
@@ -507,7 +507,7 @@ export class AprsStore {
     packetId: number,
     live: boolean,
   ): Promise<IngestResult> {
-    const recipient = this.messageRecipient(packet, meta.transportId);
+    const recipient = this.messageRecipient(packet, meta);
     // A blocked station stays in the log and on the map; only its messages are refused.
     if (!recipient || this.blocks.isBlocked(packet.frame.source)) return { packetId };
     const inbound = await stores.inbound.recordInbound(packet, meta, recipient.identity, packetId, {

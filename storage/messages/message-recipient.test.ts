@@ -30,10 +30,18 @@ test.each([
   ['Q0ABC', 'LOCAL', 'hello', 'nobody'],
 ])('%s to %s: "%s" is for %s', (source, addressee, text, expected) => {
   const packet = parseLine(`${source}>APRS::${addressee.padEnd(9)}:${text}`, 0)!;
-  const recipient = recipientOf(packet, NAMES, 'aprs-is');
+  const recipient = recipientOf(packet, NAMES, { transportId: 'aprs-is' });
   const group = recipient?.group === undefined ? '' : ` in ${recipient.group}`;
   const extra = recipient?.extra ? ' as extra' : '';
   expect(recipient ? formatCallsign(recipient.identity) + extra + group : 'nobody').toBe(expected);
+});
+
+test('what the station says to everybody is no news, as whomever it says it', () => {
+  for (const addressee of ['HAMS     ', 'BLN1WX   ']) {
+    const packet = parseLine(`Q0CLUB-7>APRS::${addressee}:hello`, 0)!;
+    expect(recipientOf(packet, NAMES, { transportId: 'tnc' })).not.toBeNull();
+    expect(recipientOf(packet, NAMES, { transportId: 'tnc', sentByUs: true })).toBeNull();
+  }
 });
 
 test('an identity for one SSID goes before one for all of them', () => {

@@ -32,16 +32,26 @@ export interface MessageRecipient {
   readonly group?: string;
 }
 
+/** The link that heard a packet, or sent it. */
+interface MessageOrigin {
+  readonly transportId?: string;
+  readonly sentByUs?: boolean;
+}
+
 /**
  * For whom of this station's callsigns and groups a packet is a message, or null. Groups count only for a packet
  * that was heard on a link, since each group has the links it is heard on.
  */
-export function recipientOf(packet: Packet, names: StationNames, transportId?: string): MessageRecipient | null {
+export function recipientOf(
+  packet: Packet,
+  names: StationNames,
+  { transportId, sentByUs = false }: MessageOrigin = {},
+): MessageRecipient | null {
   const message = packet.message;
   if (!message || message.kind === 'ack' || message.kind === 'rej' || message.kind === 'telemetry') return null;
   const station = names.identities[0];
   // What the station itself says to everybody stands in the conversation as sent.
-  const fromHere = names.identities.some((own) => callsignEquals(own, packet.frame.source));
+  const fromHere = sentByUs || names.identities.some((own) => callsignEquals(own, packet.frame.source));
   if (message.kind === 'bulletin' || message.kind === 'announcement') {
     return station && !fromHere ? { identity: station, extra: false } : null;
   }
