@@ -52,11 +52,13 @@ export function messageRules(
       }
       const row = await messageRow(localKey);
       if (!row) return { changed: false, localKey, hash: DELETED };
-      // Each device goes on telling its own side of it.
-      if (row.direction !== message.direction) return { changed: false, localKey };
       const copy = { database, localKey, message, row, news };
+      // Who has said something has read it; of everything else, each device tells its own side.
+      const isOtherSide = row.direction !== message.direction;
       const { changed, knowsMore } =
-        row.origin === null ? await updateOwn(copy) : await updateOther(copy, messageValue(row, deviceLabel()));
+        row.origin === null || isOtherSide
+          ? await updateOwn(copy)
+          : await updateOther(copy, messageValue(row, deviceLabel()));
       // A restored backup leaves two devices with a message as their own, and only its writer knows better than the other.
       const mayTell = row.origin !== null || key.startsWith(`out:${installId()}:`);
       if (knowsMore && mayTell) await ledger.mark('messages', localKey);

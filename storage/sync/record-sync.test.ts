@@ -84,6 +84,7 @@ test('what one device says in a group is heard by the other, and stands once on 
     (await messages.listMessages('group:ALL')).map(({ direction }) => direction);
   expect(await directions(home)).toEqual(['in', 'in']);
   expect(await directions(phone)).toEqual(['out', 'out']);
+  expect((await home.threads.getThread('group:ALL'))!.unreadCount).toBe(0);
   await phone.close();
 });
 
