@@ -167,13 +167,12 @@ export class Receiver {
       });
       if (!filing) continue;
       const { message, isNew } = filing;
-      if (isNew) {
-        filed.push(message);
-        newKeys.add(key);
-      }
+      const own = addressedOf(packet, message);
+      if (isNew) filed.push(message);
+      // A post to a net that is filed already still waits for the answer of a further callsign.
+      if (isNew || own !== message.own) newKeys.add(key);
       const isAwaited = !item.acked && now - item.receivedAt < SERVER_ACK_WINDOW_MS && newKeys.has(key);
       if (isAwaited && copy === lastCopies.get(key) && shouldAcknowledge(packet.message, message)) {
-        const own = addressedOf(packet, message);
         if (acknowledgeFor(this.context.config(), own)) this.soon(() => this.acknowledge(packet, own, 'internet'));
       }
       if (isNew) {
