@@ -1,5 +1,13 @@
 import type { Frame } from '../core';
 import type { HeardCopy } from '../links/transport-hub';
+import type { HeardPacket } from '../storage';
+
+/** A packet as it came and as it reads. */
+export type ReadCopy = HeardCopy &
+  HeardPacket & {
+    /** It has answered or repeated a message that the station still follows. */
+    readonly tellsOfSent: boolean;
+  };
 
 /** How long a packet waits for others, so that one commit files them all. Screens show it no later for that. */
 const GATHER_MS = 250;
@@ -9,7 +17,7 @@ const MOST_WAITING = 2000;
 interface HeardPacketsDeps {
   /** Queues a write behind all others. */
   readonly write: (file: () => Promise<void>) => void;
-  readonly handle: (copies: readonly HeardCopy[]) => Promise<void>;
+  readonly handle: (copies: readonly ReadCopy[]) => Promise<void>;
   /** Without SSIDs, in capitals. */
   readonly ownCalls: () => readonly string[];
   /** Told when too many wait, and when they have been filed. */
@@ -22,7 +30,7 @@ interface HeardPacketsDeps {
  */
 export class HeardPackets {
   private readonly deps: HeardPacketsDeps;
-  private waiting: HeardCopy[] = [];
+  private waiting: ReadCopy[] = [];
   private isHurried = false;
   private isFull = false;
   private endGathering: () => void = () => {};
@@ -31,7 +39,7 @@ export class HeardPackets {
     this.deps = deps;
   }
 
-  add(copy: HeardCopy): void {
+  add(copy: ReadCopy): void {
     this.waiting.push(copy);
     if (this.waiting.length > MOST_WAITING) this.setFull(true);
     const [first] = this.waiting;

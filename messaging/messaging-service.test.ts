@@ -192,6 +192,31 @@ test('servers wait while more is heard than the disk takes, radios do not, and n
   expect(await store.packets.count()).toBe(2500);
 });
 
+test('a message is not sent again while its acknowledgement waits for the disk', async () => {
+  const { messaging, store, links, sent, time } = await newStation();
+  await messaging.send('N1PEER', 'Hello');
+  await messaging.settle();
+  const { messageId } = messaging.awaitingAck()[0]!;
+  let goOn = () => {};
+  const hanging = store.db.transaction(
+    () =>
+      new Promise<void>((resolve) => {
+        goOn = resolve;
+      }),
+  );
+  for (let i = 0; i < 10; i++) {
+    for (const link of [links.tnc, links.is]) link.hear(`N2PEER>APRS:>before it, ${i}`, time.now());
+  }
+  void messaging.settle();
+  await time.advance(0);
+  links.tnc.hear(`N1PEER>APRS::N0CALL   :ack${messageId}`, time.now());
+  await time.advance(60_000);
+  const pass = messaging.tick();
+  goOn();
+  await Promise.all([hanging, pass]);
+  expect(sent()).toHaveLength(1);
+});
+
 test('what became of a message while the disk was full is stored as soon as there is room', async () => {
   const { messaging, store, time, hear } = await newStation();
   const sentAt = time.now();

@@ -88,7 +88,7 @@ export class MessagingService {
     const { hub, tracker, ids } = this.context;
     const { receiver } = this;
     this.subscriptions = [
-      hub.onFrame(({ frame, provenance }) => this.heard.add({ frame, meta: provenance[0]! })),
+      hub.onFrame(({ frame, provenance }) => this.heard.add(receiver.read({ frame, meta: provenance[0]! }))),
       hub.onProvenance(({ arrival, provenance }) => this.write(() => receiver.handleCopy(arrival, provenance))),
       hub.onRepeatHeard(({ provenance, ...copy }) =>
         this.write(() => receiver.handleCopy(copy, [...provenance, copy.meta])),

@@ -23,6 +23,7 @@ import {
 } from '../storage';
 import type { AskedBy } from './answer-allowance';
 import { answerOf } from './delivery-tracker';
+import type { ReadCopy } from './heard-packets';
 import { type MessagingContext, reportError } from './messaging-context';
 import type { DirectedQuery, HistoryEntry, MissedMessage } from './messaging-types';
 import { acknowledgeFor } from './settings-per-message';
@@ -54,16 +55,25 @@ export class Receiver {
     this.onDirectedQuery = onDirectedQuery;
   }
 
-  /** Takes the first copies of packets that came in together. */
-  async handleFrames(copies: readonly HeardCopy[]): Promise<void> {
+  /**
+   * Reads the first copy of a packet. Filing it may have to wait for the disk, and a message that it answers must not go
+   * out again meanwhile, so that is noted at once.
+   */
+  read({ frame, meta }: HeardCopy): ReadCopy {
+    const packet = parsePacket(frame, meta.receivedAt);
+    const live = !meta.fromCapture;
+    const tellsOfSent = live && this.context.tracker.observe(packet, meta.isLocalRF ? 'rf' : 'is');
+    return { frame, meta, packet, live, tellsOfSent };
+  }
+
+  /** Takes packets that came in together. */
+  async handleFrames(copies: readonly ReadCopy[]): Promise<void> {
     for (let start = 0; start < copies.length; start += FILED_TOGETHER) {
-      const heard = copies.slice(start, start + FILED_TOGETHER).map(({ frame, meta }) => {
-        return { frame, meta, packet: parsePacket(frame, meta.receivedAt), live: !meta.fromCapture };
-      });
-      for (const { packet, meta } of heard) {
+      const heard = copies.slice(start, start + FILED_TOGETHER);
+      for (const { packet, meta, tellsOfSent } of heard) {
         if (meta.fromCapture) continue;
         const via = meta.isLocalRF ? 'rf' : 'is';
-        if (!this.context.tracker.observe(packet, via)) await this.observeLate(packet, via);
+        if (!tellsOfSent) await this.observeLate(packet, via);
         this.witness.observe(packet, via);
       }
       const filed = await this.file(heard);
