@@ -61,10 +61,10 @@ export abstract class ReconnectingTransport<Stream extends DialedStream> extends
   /** Nobody wants the link any more. */
   protected closing = false;
   protected connectedAt: number | null = null;
+  protected isPaused = false;
   private readonly createStream: () => Stream;
   private readonly policy: ReconnectPolicy;
   private readonly random: () => number;
-  private isPaused = false;
   private leaveStream: readonly Unsubscribe[] = [];
   private due: { readonly at: number; readonly timer: TimerHandle } | null = null;
 

@@ -112,7 +112,7 @@ describe('with a server', () => {
     await vi.waitFor(() => expect(link).toMatchObject({ state: 'connected', loginState: 'verified', lastError: null }));
   });
 
-  test('notices a server that takes the call and says nothing', async () => {
+  test('notices a server that takes the call and says nothing, and waits for one that has to wait', async () => {
     const time = new DrivenTime();
     server.silent = true;
     const link = linkWith({ timing: time });
@@ -122,6 +122,12 @@ describe('with a server', () => {
     expect(isStale()).toBe(false);
     time.sleep(1);
     expect(isStale()).toBe(true);
+    for (const isPaused of [true, false]) {
+      link.pauseReceiving(isPaused);
+      expect(isStale()).toBe(false);
+      time.sleep(isPaused ? 600_000 : 120_001);
+      expect(isStale()).toBe(!isPaused);
+    }
   });
 
   test('a packet heard on the air and over the internet is one packet with both ways in it', async () => {

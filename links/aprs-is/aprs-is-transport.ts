@@ -89,6 +89,11 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
     await super.close();
   }
 
+  override pauseReceiving(isPaused: boolean): void {
+    super.pauseReceiving(isPaused);
+    if (this.lastLineAt !== null) this.lastLineAt = this.timing.uptime();
+  }
+
   async send(frame: Frame): Promise<void> {
     this.requireWelcome();
     // TNC2 text has no place for a protocol id: on the internet the frame would pass for a broken APRS packet.
@@ -169,9 +174,9 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
     return this.lastFrameAt === null ? null : this.timing.uptime() - this.lastFrameAt;
   }
 
-  /** Servers send a comment now and then even when there is no packet: a silent line is a dead one. */
+  /** Servers send a comment now and then even when there is no packet: a silent line is a dead one, or has to wait. */
   linkSilenceMs(): number | null {
-    return this.lastLineAt === null ? null : this.timing.uptime() - this.lastLineAt;
+    return this.lastLineAt === null || this.isPaused ? null : this.timing.uptime() - this.lastLineAt;
   }
 
   get duplicateLoginSuspected(): boolean {
