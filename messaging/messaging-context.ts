@@ -1,5 +1,6 @@
 import { asError } from '../foundation/as-error';
 import { detached } from '../foundation/detached';
+import type { LastingWrites } from '../foundation/state/lasting-writes';
 import type { TaskQueue } from '../foundation/task-queue';
 import type { Clocks } from '../foundation/time/timing';
 import type { TransportHub } from '../links/transport-hub';
@@ -21,6 +22,8 @@ export interface MessagingContext {
   readonly answers: AnswerAllowance;
   /** Whatever has to see the writes before it, and be seen by those after it, is written here. */
   readonly writes: TaskQueue;
+  /** What has become of messages, by their ids, and is not stored yet. */
+  readonly unsaved: LastingWrites;
   readonly emit: (event: MessagingEvent) => void;
 }
 

@@ -220,17 +220,22 @@ test('a message is not sent again while its acknowledgement waits for the disk',
 test('what became of a message while the disk was full is stored as soon as there is room', async () => {
   const { messaging, store, time, hear } = await newStation();
   const sentAt = time.now();
-  const saving = vi.spyOn(store.outbound, 'updateDelivery').mockRejectedValue(new Error('database or disk is full'));
+  const saving = (['updateDelivery', 'recordStop'] as const).map((write) =>
+    vi.spyOn(store.outbound, write).mockRejectedValue(new Error('database or disk is full')),
+  );
   const { messageIds } = await messaging.send('N1PEER', 'Hello');
+  const stopped = (await messaging.send('N2PEER', 'Never mind')).messageIds[0]!;
+  await messaging.stopSending(stopped);
   await time.advance(5000);
   const { messageId } = messaging.awaitingAck()[0]!;
   await hear('tnc', `N1PEER>APRS::N0CALL   :ack${messageId}`);
-  saving.mockRestore();
+  for (const write of saving) write.mockRestore();
   await time.advance(60_000);
   await messaging.tick();
   await messaging.settle();
   const stored = { state: 'acked', transmittedAt: sentAt, resolvedAt: sentAt + 5000 };
   expect(await store.messages.getMessage(messageIds[0]!)).toMatchObject(stored);
+  expect(await store.messages.getMessage(stopped)).toMatchObject({ state: 'transmitted', cancelledAt: sentAt });
 });
 
 test('an acknowledgement waits until its message is safe from a power cut, and the packets behind it do not', async () => {

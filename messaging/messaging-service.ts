@@ -58,17 +58,16 @@ export class MessagingService {
   private readonly listeners = new ListenerSet<[MessagingEvent]>();
   private subscriptions: readonly Unsubscribe[] = [];
   private readonly heard: HeardPackets;
-  /** What has become of messages and is not stored yet. */
-  private readonly unsaved = new LastingWrites((id, error) =>
-    reportError(this.context, `persisting delivery state for ${id}`, error),
-  );
 
   constructor({ store, hub, tracker, config, timing, onDirectedQuery = () => {} }: MessagingDeps) {
     const now = () => timing.now();
     const ids = new MessageIdAllocator(store.settings, now);
     const emit = (event: MessagingEvent) => this.listeners.tell(event);
     const answers = new AnswerAllowance((radio) => hub.nameOf(radio));
-    this.context = { store, hub, tracker, config, timing, now, ids, answers, writes: new TaskQueue(), emit };
+    const unsaved = new LastingWrites((id, error) =>
+      reportError({ emit }, `persisting delivery state for ${id}`, error),
+    );
+    this.context = { store, hub, tracker, config, timing, now, ids, answers, writes: new TaskQueue(), unsaved, emit };
     const transmitter = new Transmitter(this.context);
     this.sender = new Sender(this.context, transmitter);
     this.retrier = new Retrier(this.context, transmitter);
@@ -186,7 +185,8 @@ export class MessagingService {
 
   /** Sends what is due: further copies, later parts, and what no link has taken yet. */
   tick(): Promise<TickResult> {
-    if (this.unsaved.areWaiting) this.write(() => this.unsaved.run());
+    const { unsaved } = this.context;
+    if (unsaved.areWaiting) this.write(() => unsaved.run());
     return this.retrier.tick();
   }
 
@@ -246,13 +246,13 @@ export class MessagingService {
   }
 
   private persistDelivery(message: TrackedMessage): void {
-    const { store, tracker, now } = this.context;
+    const { store, tracker, unsaved, now } = this.context;
     const { id, state, attempts, transmittedVia, digipeatedVia, resolvedVia } = message;
     const update = { state, attempts, at: now(), transmittedVia, digipeatedVia, resolvedVia };
-    this.unsaved.add(id, async () => {
+    unsaved.add(id, async () => {
       // Another record, or none, means that the user has begun anew with the message or done away with it.
       if (tracker.get(id) === message) await store.outbound.updateDelivery(id, update);
     });
-    this.write(() => this.unsaved.run());
+    this.write(() => unsaved.run());
   }
 }

@@ -68,7 +68,7 @@ export class Retrier {
 
   /** What came of stopping the message; null when there is nothing to stop. */
   async stopSending(id: string): Promise<StopOutcome | null> {
-    const { store, tracker, now } = this.context;
+    const { store, tracker, writes, unsaved, now } = this.context;
     const followed = tracker.get(id);
     // Before the store is asked, or a retry pass could send one more copy meanwhile.
     tracker.cancel(id);
@@ -80,8 +80,13 @@ export class Retrier {
     const state = tracked?.state ?? stored?.state ?? 'queued';
     let cancelledAt = tracked?.cancelledAt ?? stored?.cancelledAt ?? null;
     if (!isResolved(state) && stored?.cancelledAt === null) {
-      cancelledAt ??= now();
-      await store.outbound.recordStop(id, cancelledAt);
+      const stoppedAt = cancelledAt ?? now();
+      cancelledAt = stoppedAt;
+      unsaved.add(id, async () => {
+        // Another record means that the user has had the message sent again meanwhile.
+        if (tracker.get(id) === tracked) await store.outbound.recordStop(id, stoppedAt);
+      });
+      await writes.run(() => unsaved.run());
     }
     return {
       state,
