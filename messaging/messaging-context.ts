@@ -32,6 +32,14 @@ export function writeLater({ writes }: Pick<MessagingContext, 'writes'>, task: (
   detached('messaging.write', writes.run(task));
 }
 
+/**
+ * Commits leave their writing to the system, which takes half a minute. Whoever pulls the plug before finds what he did all
+ * the same. Nobody waits for it, since the disk may be slow.
+ */
+export function syncSoon({ store }: Pick<MessagingContext, 'store'>): void {
+  detached('messaging.sync', store.db.sync());
+}
+
 /** Tells the listeners what failed, in English. */
 export function reportError(
   { emit }: Pick<MessagingContext, 'emit'>,

@@ -3,7 +3,7 @@ import { TaskQueue } from '../foundation/task-queue';
 import { APP_THREAD_PREFIX, type HeardElsewhere, type Message } from '../storage';
 import { isResolved, type StopOutcome } from './delivery-status';
 import { isDue, PART_SPACING_MS, type TrackedMessage } from './delivery-tracker';
-import { type MessagingContext, reportError, writeLater } from './messaging-context';
+import { type MessagingContext, reportError, syncSoon, writeLater } from './messaging-context';
 import type { AwaitingAck, DropReason, ServerAck, TickResult } from './messaging-types';
 import { ownCopies } from './own-copies';
 import { TRANSIENT_PREFIX } from './sending';
@@ -87,6 +87,7 @@ export class Retrier {
         if (tracker.get(id) === tracked) await store.outbound.recordStop(id, stoppedAt);
       });
       await writes.run(() => unsaved.run());
+      syncSoon(this.context);
     }
     return {
       state,

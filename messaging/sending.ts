@@ -11,7 +11,7 @@ import {
 import { asError } from '../foundation/as-error';
 import { netRouting, smsRouting } from '../storage';
 import type { MessageToTrack } from './delivery-tracker';
-import type { MessagingContext } from './messaging-context';
+import { type MessagingContext, syncSoon } from './messaging-context';
 import type {
   BulletinOptions,
   SendMessageOptions,
@@ -154,6 +154,7 @@ export class Sender {
         });
       }
     });
+    syncSoon(this.context);
     const tracked = messages.map((message) => tracker.track(message));
     const wasSent = await hub.inTime(this.transmitter.transmit(tracked[0]!), LONGEST_WAIT_MS).catch(() => false);
     const messageIds = tracked.map(({ id }) => id);

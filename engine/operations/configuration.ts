@@ -151,6 +151,8 @@ export class Configuration implements ConfigurationModule {
     }
     try {
       await saveConfig(engine.store.settings, engine.config);
+      // Nobody who calls his emergency off and pulls the plug finds the station calling for help the next time.
+      await engine.store.db.sync();
     } catch (error) {
       this.cancelSaving();
       this.cancelSaving = engine.after(SAVE_AGAIN_MS, () => {
