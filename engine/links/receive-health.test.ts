@@ -92,12 +92,15 @@ test('nothing is repeated that came while the station was halted', async () => {
   expect(station.radio.packets).toEqual(['Q1ABC>APRS,Q0OWN*:>is here']);
 });
 
-test('what came while the computer slept is read before its link counts as silent', async () => {
+test('what came while the computer slept is read before its link counts as silent, and a message as unanswered', async () => {
   const station = await start();
+  await station.app.send('Q1ABC', 'hello');
   await station.time.advance(10_000);
   station.time.sleep(5 * MINUTE);
   await station.time.advance(0);
-  await station.hearOnline('Q1ABC>APRS,TCPIP*,qAC,T2FAKE:>here');
+  const [, number] = /\{(\w+)/.exec(station.internet.packets[0]!)!;
+  await station.hearOnline(`Q1ABC>APRS,TCPIP*,qAC,T2FAKE::Q0OWN    :ack${number}`);
   await station.time.advance(10_000);
+  expect(station.internet.packets).toHaveLength(1);
   expect(station.internet.logins).toHaveLength(1);
 });
