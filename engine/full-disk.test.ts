@@ -6,7 +6,7 @@ import { expect, onTestFinished, test } from 'vitest';
 
 /** Runs a command with a small disk of its own mounted in a folder. Linux lets most users do that, other systems don't. */
 function withSmallDisk(folder: string, command: readonly string[]) {
-  const script = 'mount -t tmpfs -o size=8m tmpfs "$0" && exec "$@"';
+  const script = 'mount -t tmpfs -o size=16m tmpfs "$0" && exec "$@"';
   return spawnSync('unshare', ['--user', '--map-root-user', '--mount', 'sh', '-c', script, folder, ...command], {
     env: { ...process.env, QUILVANE_DATA: folder },
     encoding: 'utf8',
@@ -16,7 +16,7 @@ function withSmallDisk(folder: string, command: readonly string[]) {
 const hasSmallDisks = withSmallDisk('/tmp', ['true']).status === 0;
 
 test.runIf(hasSmallDisks)(
-  'a station on a full disk says so, lives on, and files again as soon as there is room',
+  'a station goes on while others fill its disk; one that finds it full says so, and files again once there is room',
   async () => {
     mkdirSync('build', { recursive: true });
     const folder = mkdtempSync(join(process.cwd(), 'build', 'full-disk-'));
@@ -34,11 +34,11 @@ test.runIf(hasSmallDisks)(
     });
     const { status, stdout, stderr } = withSmallDisk(folder, [process.execPath, program]);
     expect([stderr, status]).toEqual(['', 0]);
-    const [full, later] = stdout
-      .trim()
-      .split('\n')
-      .map((line) => JSON.parse(line));
-    expect(full).toEqual({ says: 'database or disk is full', filed: 0, acks: 0 });
-    expect(later).toEqual({ says: null, filed: 1, acks: 1 });
+    const lines = stdout.trim().split('\n');
+    expect(lines.map((line) => JSON.parse(line))).toEqual([
+      { says: null, filed: 2, acks: 1 },
+      { says: 'database or disk is full', filed: 2, acks: 0 },
+      { says: null, filed: 4, acks: 1 },
+    ]);
   },
 );

@@ -40,7 +40,7 @@ import { PacketSessionStore } from './messages/packet-session-store';
 import { readMeta, writeMeta } from './meta';
 import { keepNewerDatabase } from './newer-database';
 import { PinStore } from './pin-store';
-import { makeRoomForNews } from './room-for-news';
+import { RoomForNews } from './room-for-news';
 import { type MigrationProgress, type MigrationResult, migrate } from './schema';
 import { SettingsStore } from './settings-store';
 import { type DatabaseLease, NEWER_KEPT_KEY, type SqlDatabase } from './sql';
@@ -151,6 +151,7 @@ export class AprsStore {
   readonly world: WorldCache;
   readonly statistics: StatsStore;
   readonly sync: RecordSync;
+  readonly room: RoomForNews;
 
   private names: StationNames;
   private knownInstallId: string | null = null;
@@ -186,6 +187,7 @@ export class AprsStore {
       installId: () => this.installId,
       deviceLabel: () => this.deviceLabel,
     });
+    this.room = new RoomForNews(db);
     this.names = { identities: options.identities, extraIdentities: options.extraIdentities ?? [], groups: [] };
     this.filing.setIdentityThreading((callsign) => this.threadingFor(callsign));
   }
@@ -388,10 +390,6 @@ export class AprsStore {
     const threadsPruned = await pruneStrangers(this.db);
     const heard = await pruneHeard(this.db, { now, cutoff, ownCalls: this.ownCalls() });
     return { packetsPruned, trackPointsPruned, coverageCellsPruned, threadsPruned, ...heard };
-  }
-
-  makeRoomForNews(freeOnDisk: number): Promise<number> {
-    return makeRoomForNews(this.db, freeOnDisk);
   }
 
   /** Deletes every packet, also what a clock that was ahead has dated later, and answers how many. */

@@ -10,9 +10,7 @@ test('a log that has filled its disk takes new packets in the place of the oldes
     await store.ingestAll(heard.map(([packet, meta]) => ({ packet, meta })));
   };
   await hear(8000);
-  expect(await store.makeRoomForNews(1e9)).toBe(0);
-
-  const gone = await store.makeRoomForNews(0);
+  const gone = await store.room.make(0);
   expect(gone).toBeGreaterThan(1000);
   expect(gone).toBeLessThan(4000);
   const [oldest] = (await store.packets.list({ limit: 8000 })).slice(-1);
@@ -21,5 +19,6 @@ test('a log that has filled its disk takes new packets in the place of the oldes
   const full = await fileSize();
   await hear(1000);
   expect(await fileSize()).toBe(full);
+  expect(await store.room.make(1e9)).toBe(0);
   await store.close();
 });

@@ -7,21 +7,58 @@ const WANTED_BYTES = 32 * 1024 * 1024;
 /** Where others have filled the disk, the log gives no more than this share of itself. */
 const LARGEST_SHARE = 1 / 4;
 const PACKETS_PER_STEP = 500;
+/** Takes what a quiet station hears and says in some hours. */
+const OWN_BYTES = 4 * 1024 * 1024;
 
-/**
- * On a disk that is nearly full, the oldest packets of the log make room, whatever their age. Otherwise a busy station
- * would one day have filled it with packets and had no room for the messages to its operator. The file gets no smaller:
- * SQLite writes what is new where the old ones were. Answers how many packets went.
- */
-export async function makeRoomForNews(database: SqlDatabase, freeOnDisk: number): Promise<number> {
-  const pageSize = await queryNumber(database, 'PRAGMA page_size');
-  const fileSize = pageSize * (await queryNumber(database, 'PRAGMA page_count'));
-  const wanted = Math.min(WANTED_BYTES, fileSize * LARGEST_SHARE);
-  let deleted = 0;
-  while (freeOnDisk + pageSize * (await queryNumber(database, 'PRAGMA freelist_count')) < wanted) {
-    const gone = await deleteFirstInBatches(database, 'packets', 'TRUE', [], 'received_at', PACKETS_PER_STEP);
-    deleted += gone;
-    if (gone < PACKETS_PER_STEP) break;
+/** Sees to it that the station can file what it hears and says, whatever fills its disk. */
+export class RoomForNews {
+  private readonly database: SqlDatabase;
+  /** It begins short with each start. */
+  private isJournalLong = false;
+
+  constructor(database: SqlDatabase) {
+    this.database = database;
   }
-  return deleted;
+
+  /** Answers how many packets of the log went for it. */
+  async make(freeOnDisk: number): Promise<number> {
+    const deleted = await this.deleteOldest(freeOnDisk);
+    if (freeOnDisk > 2 * OWN_BYTES) await this.keepOwn();
+    return deleted;
+  }
+
+  /**
+   * On a disk that is nearly full, the oldest packets of the log make room, whatever their age. Otherwise a busy station
+   * would one day have filled it with packets and had no room for the messages to its operator. The file gets no smaller:
+   * SQLite writes what is new where the old ones were.
+   */
+  private async deleteOldest(freeOnDisk: number): Promise<number> {
+    const fileSize = await this.bytesIn('page_count');
+    const wanted = Math.min(WANTED_BYTES, fileSize * LARGEST_SHARE);
+    let deleted = 0;
+    while (freeOnDisk + (await this.bytesIn('freelist_count')) < wanted) {
+      const gone = await deleteFirstInBatches(this.database, 'packets', 'TRUE', [], 'received_at', PACKETS_PER_STEP);
+      deleted += gone;
+      if (gone < PACKETS_PER_STEP) break;
+    }
+    return deleted;
+  }
+
+  /**
+   * Another program may fill the disk to the last byte within seconds. Nobody takes the empty pages of the file, nor a
+   * journal that was long once: SQLite writes it anew from its beginning.
+   */
+  private async keepOwn(): Promise<void> {
+    const { database } = this;
+    if (this.isJournalLong && (await this.bytesIn('freelist_count')) > OWN_BYTES / 2) return;
+    await database.execute("INSERT OR REPLACE INTO meta (key, value) VALUES ('room', zeroblob(?))", [OWN_BYTES]);
+    await database.execute("DELETE FROM meta WHERE key = 'room'");
+    await database.query('PRAGMA wal_checkpoint(RESTART)');
+    this.isJournalLong = true;
+  }
+
+  private async bytesIn(pages: 'page_count' | 'freelist_count'): Promise<number> {
+    const pageSize = await queryNumber(this.database, 'PRAGMA page_size');
+    return pageSize * (await queryNumber(this.database, `PRAGMA ${pages}`));
+  }
 }

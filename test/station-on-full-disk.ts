@@ -1,33 +1,42 @@
 import { rmSync, statfsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { startDrivenStation, until } from './driven-station';
+import { type DrivenStation, startDrivenStation, until } from './driven-station';
 
 /**
- * A program that fills the small disk its data lie on, makes room again, and tells what a station did meanwhile: one
- * line of JSON for each of the two times.
+ * A program whose data lie on a small disk that others fill, and that tells what its station does meanwhile: one line of
+ * JSON while it goes on, one after it was started again on the full disk, and one once there is room.
  */
 const folder = process.env.QUILVANE_DATA!;
 const ballast = join(folder, 'ballast');
+const fillDisk = (butFor = 0) => {
+  const { bavail, bsize } = statfsSync(folder);
+  writeFileSync(ballast, Buffer.alloc(bavail * bsize - butFor), { flag: 'a' });
+};
+
+async function talk(station: DrivenStation, number: number): Promise<void> {
+  for (let i = 0; i < 30; i++) await station.hearOnAir(`Q2ABC>APRS:>packet ${number}-${i} ${'-'.repeat(100)}`);
+  await station.hearOnAir(`Q1ABC>APRS::Q0OWN    :do you copy?{${number}`);
+  await station.app.send('Q1ABC', `yes, ${number}`).catch(() => undefined);
+  await until(() => station.radio.packets.length > 0 || station.app.sendError !== null);
+  const messages = await station.app.messagesFor('direct:Q1ABC');
+  const acks = station.radio.packets.filter((packet) => packet.includes(`:ack${number}`)).length;
+  const line = { says: station.app.sendError?.text ?? null, filed: messages.length, acks };
+  process.stdout.write(`${JSON.stringify(line)}\n`);
+}
 
 const station = await startDrivenStation();
 await station.connected();
-const tell = async () => {
-  const messages = await station.app.messagesFor('direct:Q1ABC');
-  const acks = station.radio.packets.filter((packet) => packet.includes(':ack')).length;
-  const line = { says: station.app.sendError?.text ?? null, filed: messages.length, acks };
-  process.stdout.write(`${JSON.stringify(line)}\n`);
-};
-
-const { bavail, bsize } = statfsSync(folder);
-writeFileSync(ballast, Buffer.alloc(bavail * bsize));
-for (let i = 0; i < 100; i++) await station.hearOnAir(`Q2ABC>APRS:>packet ${i} ${'-'.repeat(100)}`);
-await station.hearOnAir('Q1ABC>APRS::Q0OWN    :do you copy?{5');
-await station.app.send('Q1ABC', 'lost').catch(() => undefined);
-await tell();
-
-rmSync(ballast);
-await station.time.advance(60_000);
-await station.hearOnAir('Q1ABC>APRS::Q0OWN    :do you copy?{5');
-await until(() => station.radio.packets.length > 0);
-await tell();
+await station.shown();
+fillDisk();
+await talk(station, 1);
 await station.stop();
+
+// As much as it takes to open the database.
+fillDisk(200_000);
+const again = await startDrivenStation({ database: station.database, time: station.time });
+await again.connected();
+await talk(again, 2);
+rmSync(ballast);
+await again.time.advance(60_000);
+await talk(again, 3);
+await again.stop();

@@ -44,7 +44,8 @@ export class Housekeeping implements HousekeepingModule {
     if (now - this.checkpointAt >= CHECKPOINT_EVERY_MS) {
       this.checkpointAt = now;
       await store.db.query('PRAGMA wal_checkpoint(PASSIVE)');
-      await store.db.query('PRAGMA wal_checkpoint(TRUNCATE)');
+      // The journal keeps its length: whoever fills the disk would take the room that it gives away.
+      await store.db.query('PRAGMA wal_checkpoint(RESTART)');
     }
     if (now - this.madeRoomAt >= ROOM_EVERY_MS) await this.makeRoom(store);
     if (now - this.prunedAt >= PRUNE_EVERY_MS) this.prune(store);
@@ -70,12 +71,12 @@ export class Housekeeping implements HousekeepingModule {
     this.madeRoomAt = this.engine.uptime();
     if (!diskRoom) return;
     try {
-      const deleted = await store.makeRoomForNews(await diskRoom());
+      const deleted = await store.room.make(await diskRoom());
       if (deleted === 0 || this.hasToldOfRoom) return;
       noteApp('app', 'the disk is nearly full: the oldest packets of the log make room for new ones');
       this.hasToldOfRoom = true;
     } catch {
-      // A disk that others have filled to the last byte takes no deletions either. Whatever is to be filed says so.
+      // A disk that was full when the station started takes no deletions either. Whatever is to be filed says so.
     }
   }
 
