@@ -10,6 +10,7 @@ function withSmallDisk(folder: string, command: readonly string[]) {
   return spawnSync('unshare', ['--user', '--map-root-user', '--mount', 'sh', '-c', script, folder, ...command], {
     env: { ...process.env, QUILVANE_DATA: folder },
     encoding: 'utf8',
+    timeout: 50_000,
   });
 }
 

@@ -4,7 +4,7 @@ import { type DrivenStation, startDrivenStation, until } from './driven-station'
 
 /**
  * A program whose data lie on a small disk that others fill, and that tells what its station does meanwhile: one line of
- * JSON while it goes on, one after it was started again on the full disk, and one once there is room.
+ * JSON while it goes on, one after it was started again on a disk that is nearly full, and one once there is room.
  */
 const folder = process.env.QUILVANE_DATA!;
 const ballast = join(folder, 'ballast');
@@ -17,10 +17,10 @@ async function talk(station: DrivenStation, number: number): Promise<void> {
   for (let i = 0; i < 30; i++) await station.hearOnAir(`Q2ABC>APRS:>packet ${number}-${i} ${'-'.repeat(100)}`);
   await station.hearOnAir(`Q1ABC>APRS::Q0OWN    :do you copy?{${number}`);
   await station.app.send('Q1ABC', `yes, ${number}`).catch(() => undefined);
-  await until(() => station.radio.packets.length > 0 || station.app.sendError !== null);
+  const acks = () => station.radio.packets.filter((packet) => packet.includes(`:ack${number}`)).length;
+  await until(() => acks() > 0 || station.app.sendError !== null);
   const messages = await station.app.messagesFor('direct:Q1ABC');
-  const acks = station.radio.packets.filter((packet) => packet.includes(`:ack${number}`)).length;
-  const line = { says: station.app.sendError?.text ?? null, filed: messages.length, acks };
+  const line = { says: station.app.sendError?.text ?? null, filed: messages.length, acks: acks() };
   process.stdout.write(`${JSON.stringify(line)}\n`);
 }
 
@@ -31,9 +31,20 @@ fillDisk();
 await talk(station, 1);
 await station.stop();
 
+const sameStation = { database: station.database, time: station.time };
+fillDisk();
+let startAgain = async () => {};
+const isToStartAgain = new Promise<void>((resolve) => {
+  startAgain = async () => resolve();
+});
+const failed = await startDrivenStation({ ...sameStation, surroundings: { startAgain } });
 // As much as it takes to open the database.
+rmSync(ballast);
 fillDisk(200_000);
-const again = await startDrivenStation({ database: station.database, time: station.time });
+await failed.time.advance(60_000);
+await isToStartAgain;
+await failed.stop();
+const again = await startDrivenStation(sameStation);
 await again.connected();
 await talk(again, 2);
 rmSync(ballast);
