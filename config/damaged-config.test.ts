@@ -5,6 +5,7 @@ import { normalizeConfig } from './load-config';
 const WHOLE = normalizeConfig(
   {
     callsign: 'N0CALL',
+    emergencyCallsigns: ['N0CALL'],
     extraIdentities: [{ callsign: 'N0CALL-5', mergeThreads: true }],
     channels: [
       { id: 'server', type: 'aprs-is', enabled: true },
