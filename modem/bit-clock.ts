@@ -37,10 +37,10 @@ export class BitClock {
    * them, which may lie between two, and the level there.
    */
   push(levels: Float32Array, tell: (at: number, level: number) => void): void {
-    const bitsPerSample = this.bitsPerSample * (1 + this.pace);
     for (let i = 0; i < levels.length; i++) {
       const level = levels[i]!;
       const { before } = this;
+      const bitsPerSample = this.bitsPerSample * (1 + this.pace);
       const phase = this.phase + bitsPerSample;
       const isMiddle = this.phase < 0.5 && phase >= 0.5;
       this.phase = phase >= 1 ? phase - 1 : phase;
