@@ -193,6 +193,20 @@ test('a device that left the air to another one of the station does not end the 
   expect(north.terminal.state).toMatchObject([{ status: { state: 'connected' } }]);
 });
 
+test.each(['answers', 'dials'])('the device on the air does not end the session that another one %s', async (way) => {
+  const onAir = await station(SOUTH);
+  const [north, south] = [await station(NORTH), await station(SOUTH)];
+  south.hub.setTransmitHold('held elsewhere');
+  const [caller, called] = way === 'dials' ? [south, north] : [north, south];
+  dial(caller);
+  await time.advance(1000);
+  called.terminal.answer(1);
+  await time.advance(600_000);
+  expect(air.sent).not.toContain('DM');
+  expect(onAir.terminal.calls).toEqual([]);
+  expect(north.terminal.state).toMatchObject([{ status: { state: 'connected' } }]);
+});
+
 test('of many calls a few ring at a time', async () => {
   const south = await station(SOUTH);
   for (const letter of 'ABCDEFG') dial(await station(`Q3AA${letter}`), SOUTH);

@@ -206,6 +206,7 @@ export class PacketTerminalRuntime {
 
   noteLinkFrame(frame: RawLinkFrame, { transportId, isLocalRF, fromCapture }: FrameMeta): void {
     if (!isLocalRF || fromCapture) return;
+    if (this.listening && stationName(frame.source) === stationName(this.listening)) this.leaveToOtherDevice(frame);
     const isWanted = this.managers.has(transportId) || (this.listening && this.radio(transportId));
     if (isWanted && this.isFor(transportId, frame)) this.managerOf(transportId).receive(frame.bytes);
   }
@@ -230,6 +231,13 @@ export class PacketTerminalRuntime {
     this.sessions.clear();
     this.managers.clear();
     this.deps.onChange();
+  }
+
+  /** Another device of the station has answered a call, or dials itself. */
+  private leaveToOtherDevice({ source, destination }: RawLinkFrame): void {
+    if ([...this.managers.values()].some((manager) => hasLink(manager, source, destination))) return;
+    this.heldElsewhere.add(pairKey(source, destination));
+    this.programSpoke(stationName(source), stationName(destination));
   }
 
   /** Whether a frame concerns this radio's links: two radios on one frequency both hear it. */
