@@ -222,6 +222,11 @@ export class PacsatReceiving {
     }
   }
 
+  /** The radio took nothing, so the senders were not asked. */
+  noteRefused(): void {
+    for (const transfer of this.incoming.values()) transfer.nudges = Math.max(0, transfer.nudges - 1);
+  }
+
   wakeTimes(): number[] {
     const times = Array.from(this.asks.values(), (ask) => this.side.air.lastHeardAny + this.clearFor(ask));
     for (const transfer of this.incoming.values()) {

@@ -137,7 +137,10 @@ export class PacsatStation {
 
   /** To be told whether the radio took what the last tick gave out. */
   noteTaken(isTaken: boolean, now: number): void {
-    if (!isTaken) this.air.busyUntil = now;
+    if (!isTaken) {
+      this.air.busyUntil = now;
+      this.receiving.noteRefused();
+    }
     this.sending.noteTaken(isTaken, now);
   }
 

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { parseCallsign } from '../../../core';
 import { TransportHub } from '../../../links/transport-hub';
 import { DrivenTime } from '../../../test/driven-time';
@@ -138,6 +138,19 @@ test('a file waits while a picture is on the air, before its offer and in its mi
   expect(sender.row()?.transfer.state).toBe('done');
   expect(receiver.received).toMatchObject([{ body: { length: 20_000 } }]);
   expect(sender.log.filter((line) => line.includes('the radio takes nothing now'))).toHaveLength(2);
+});
+
+test('a file that is accepted while a picture is on the air arrives after it', async () => {
+  const frequency = new Frequency();
+  const sender = await frequency.join('Q1AAA');
+  const receiver = await frequency.join('Q2BBB');
+  const refused = vi.spyOn(receiver.link, 'send').mockRejectedValue(new Error('A picture is on the air.'));
+  sender.send(2000);
+  await frequency.time.advance(2.5 * MINUTE);
+  refused.mockRestore();
+  await frequency.time.advance(2 * MINUTE);
+  expect(receiver.received).toHaveLength(1);
+  expect(sender.row()?.transfer.state).toBe('done');
 });
 
 test('others count also where the internet is faster than their way over a digipeater', async () => {
