@@ -33,6 +33,8 @@ export const CARRIED_FOR_OTHERS: readonly HandledMark[] = ['gate-rf', 'kiss-tx']
 const IDS_PER_STATEMENT = 500;
 const REPLAY_PAGE = 500;
 const PACKETS_PER_STEP = 50_000;
+/** They lie apart from each other, and take longer to read. */
+const PACKETS_OF_STATION_PER_STEP = 5000;
 
 /** How a copy arrived or left. A record that stands for several copies says itself whether one was on the internet. */
 export interface CopyMeta extends FrameMeta {
@@ -352,13 +354,15 @@ export class PacketLog {
   /** Goes back through the log step by step: looking for what is rare, one statement would keep the links waiting. */
   private async search(options: PacketListOptions, count: number): Promise<readonly SqlRow[]> {
     const found: SqlRow[] = [];
-    const { since = 0 } = options;
+    const { source, since = 0 } = options;
+    const step = source === undefined ? PACKETS_PER_STEP : PACKETS_OF_STATION_PER_STEP;
     let { until = Number.MAX_SAFE_INTEGER } = options;
     for (;;) {
+      const { where, params } = conditionsOf({ source, until });
       const next = await queryOne(
         this.database,
-        'SELECT received_at FROM packets WHERE received_at <= ? ORDER BY received_at DESC LIMIT 1 OFFSET ?',
-        [until, PACKETS_PER_STEP],
+        `SELECT received_at FROM packets ${where} ORDER BY received_at DESC LIMIT 1 OFFSET ?`,
+        [...params, step],
       );
       const from = next ? Math.max(since, numberOf(next.received_at)) : since;
       found.push(...(await this.newest({ ...options, since: from, until }, count - found.length)));
@@ -450,10 +454,10 @@ function parseOtherPaths(handled: string | null): readonly SentPath[] {
 const SELECT_PACKETS = `
   SELECT packets.*, (SELECT count(*) FROM packet_copies WHERE packet_id = packets.id) AS copies FROM packets`;
 
-/** Whether an index leads to the packets wanted, or the log has to be read for them. */
+/** Whether an index leads to the packets wanted, or others have to be read for them: some stations send all day long. */
 function hasIndex(options: PacketListOptions): boolean {
-  const { source, addresseeField, withErrorsOnly, rawContains, handled, repeatedBy = [] } = options;
-  if (source !== undefined || addresseeField !== undefined || allEndInSs(repeatedBy)) return true;
+  const { addresseeField, withErrorsOnly, rawContains, handled, repeatedBy = [] } = options;
+  if (addresseeField !== undefined || allEndInSs(repeatedBy)) return true;
   return !(withErrorsOnly || rawContains || handled?.length || repeatedBy.length > 0);
 }
 
