@@ -39,6 +39,15 @@ test('the newest position holds, whatever order reports arrive in', async () => 
   expect(await store.stations.get('Q0ABC-7')).toMatchObject({ course: null, altitude: null, status: 'just a status' });
 });
 
+test('a long track is whole, also where several reports came at the same time', async () => {
+  await store.db.execute(
+    `WITH RECURSIVE numbers (i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM numbers WHERE i < 11999)
+     INSERT INTO positions (call, ssid, at, latitude, longitude) SELECT 'Q0ABC', 7, i / 7, i, 0 FROM numbers`,
+  );
+  const track = await store.stations.track('Q0ABC-7', { limit: 11_000 });
+  expect(track.map(({ latitude }) => latitude)).toEqual(Array.from({ length: 11_000 }, (_, i) => 1000 + i));
+});
+
 test('finds each station by the name it goes by', async () => {
   for (const source of ['Q0ABC', 'Q0ABC-7', 'Q0ABC-B', 'Q0ABCDEFG']) {
     await hear(`${source}>APRS:!4903.50N/00831.25E>${source}`, 1000);

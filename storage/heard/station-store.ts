@@ -87,6 +87,7 @@ type ListedStation = readonly [id: number, lastHeardAt: number, packetCount: num
 const MAX_KNOWN_STATIONS = 50_000;
 const STATIONS_PER_STATEMENT = 400;
 const POINTS_PER_STEP = 50_000;
+const TRACK_POINTS_PER_STEP = 5000;
 const TRACK_POINTS_PER_STATION = 200;
 
 /**
@@ -201,11 +202,21 @@ export class StationStore {
     options: { readonly since?: number; readonly limit?: number } = {},
   ): Promise<readonly TrackPoint[]> {
     const { call, ssid } = stationKey(callsign);
-    const rows = await this.database.query(
-      `SELECT * FROM positions WHERE call = ? AND ssid = ? AND at >= ? ORDER BY at DESC, id DESC LIMIT ?`,
-      [call, ssid, options.since ?? 0, options.limit ?? 1000],
-    );
-    return rows.map(trackPointOf).reverse();
+    const { since = 0, limit = 1000 } = options;
+    const points: TrackPoint[] = [];
+    let before: readonly SqlValue[] = [Number.MAX_SAFE_INTEGER, Number.MAX_SAFE_INTEGER];
+    // In steps: months of a vehicle that is always on its way would hold up the links.
+    for (;;) {
+      const rows = await this.database.query(
+        `SELECT * FROM positions WHERE call = ? AND ssid = ? AND at >= ? AND (at, id) < (?, ?)
+         ORDER BY at DESC, id DESC LIMIT ?`,
+        [call, ssid, since, ...before, Math.min(TRACK_POINTS_PER_STEP, limit - points.length)],
+      );
+      points.push(...rows.map(trackPointOf));
+      const last = rows.at(-1);
+      if (!last || rows.length < TRACK_POINTS_PER_STEP) return points.reverse();
+      before = [last.at!, last.id!];
+    }
   }
 
   /** The tracks of those among the stations that moved. */
