@@ -23,8 +23,6 @@ export interface MessagingConfig {
   readonly ackPolicy?: SendTarget | (() => SendTarget);
   /** The ids of the links that may be used, for one addressee or in general; none means all. */
   readonly sendVia?: readonly string[] | ((addressee?: Callsign) => readonly string[]);
-  /** Whether the station receives what is addressed to a callsign; its own one alone unless given. */
-  readonly isOwn?: (callsign: Callsign) => boolean;
   /** Whether messages to this callsign of the station are acknowledged; true unless given. */
   readonly acknowledgeAs?: (own: Callsign) => boolean;
 }

@@ -1,13 +1,5 @@
 import { APP_TOCALL } from '../config/app-tocall';
-import {
-  type Callsign,
-  callsignEquals,
-  type Frame,
-  formatCallsign,
-  formatTnc2,
-  parseCallsign,
-  parseRfCallsign,
-} from '../core';
+import { type Callsign, type Frame, formatTnc2, parseCallsign, parseRfCallsign } from '../core';
 import type { SendTarget } from '../links/transport-hub';
 import type { TrackedMessage } from './delivery-tracker';
 import type { MessagingConfig } from './messaging-types';
@@ -43,12 +35,6 @@ export function replyAckFor({ replyAckCapable = false }: MessagingConfig, addres
 export function acknowledgeFor({ acknowledgeAs }: MessagingConfig, own: string): boolean {
   const callsign = parseCallsign(own);
   return !acknowledgeAs || !callsign || acknowledgeAs(callsign);
-}
-
-/** Whether this station is the one that takes and acknowledges what is addressed to a callsign. */
-export function isAnsweredHere(config: MessagingConfig, to: Callsign): boolean {
-  const isOwn = config.isOwn?.(to) ?? callsignEquals(to, config.identity);
-  return isOwn && acknowledgeFor(config, formatCallsign(to));
 }
 
 export function buildFrame({ path, tocall }: MessagingConfig, source: Callsign, payload: string): Frame {

@@ -1,4 +1,11 @@
-import { type Callsign, encodeMessage, type Frame, formatCallsign, MAX_LONG_MESSAGE_TEXT } from '../core';
+import {
+  type Callsign,
+  callsignEquals,
+  encodeMessage,
+  type Frame,
+  formatCallsign,
+  MAX_LONG_MESSAGE_TEXT,
+} from '../core';
 import type { Transport } from '../links/transport';
 import type { SendOutcome, SendTarget, TransportHub } from '../links/transport-hub';
 import type { DeliveryVia } from '../storage';
@@ -6,7 +13,7 @@ import type { AskedBy } from './answer-allowance';
 import { sendRefusal } from './carry-problems';
 import type { TrackedMessage } from './delivery-tracker';
 import { type MessagingContext, reportError } from './messaging-context';
-import { buildFrame, isAnsweredHere, linksFor, policyFor, replyAckFor, singleTarget } from './settings-per-message';
+import { buildFrame, linksFor, policyFor, replyAckFor, singleTarget } from './settings-per-message';
 
 /** Gets single copies of messages on their way, and has each one counted. */
 export class Transmitter {
@@ -71,7 +78,7 @@ export class Transmitter {
     if (outcome.accepted.length > 0) {
       // The station has what it says to itself, and nobody else acknowledges it.
       const arrived = { state: 'acked', at: this.context.now(), via: null } as const;
-      if (isAnsweredHere(config, to)) this.context.tracker.applyEvidence(id, { resolved: arrived });
+      if (callsignEquals(to, config.identity)) this.context.tracker.applyEvidence(id, { resolved: arrived });
       return true;
     }
     const problem = failureText(hub, outcome) || 'No transport accepted the message.';

@@ -1,5 +1,5 @@
 import { APP_TOCALL } from '../../config/app-tocall';
-import { acknowledgesAs, isOwnIdentity } from '../../config/identities';
+import { acknowledgesAs } from '../../config/identities';
 import { retryPolicyFrom, routeAckPolicy, routeStages } from '../../config/message-settings';
 import { formatCallsign } from '../../core';
 import { stationPath } from '../../features/beacon/beacon-profile';
@@ -37,7 +37,6 @@ export function messagingConfig(engine: Holdings): MessagingConfig {
     },
     ackPolicy: routeAckPolicy(config.messageRoute),
     sendVia: (to) => sendViaOf(config, to),
-    isOwn: (callsign) => isOwnIdentity(config, formatCallsign(callsign)),
     acknowledgeAs: (own) => acknowledgesAs(config, own),
   };
 }

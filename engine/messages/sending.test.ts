@@ -75,20 +75,8 @@ test('sending again keeps the number of a message that may still be answered, an
   expect(await sendAgain('failed', false)).toEqual({ count: 2, sameNumber: true, state: 'transmitted' });
 });
 
-const extraIdentities = [
-  { callsign: 'Q0OWN-5', ack: true },
-  { callsign: 'Q0OWN-7', ack: false },
-];
-
-test('a message to another callsign of the operator waits only for one that is answered elsewhere', async () => {
-  const station = await startConnectedStation({ config: { extraIdentities, groupStationSsids: false } });
-  for (const to of ['Q0OWN-5', 'Q0OWN-7']) await station.app.send(to, 'hello');
-  expect((await newest(station, 'direct:Q0OWN-5'))!.state).toBe('acked');
-  expect((await newest(station, 'direct:Q0OWN-7'))!.state).toBe('transmitted');
-});
-
 test('a message is sent again as the callsign of the operator that it was sent as', async () => {
-  const station = await startConnectedStation({ config: { extraIdentities } });
+  const station = await startConnectedStation({ config: { extraIdentities: [{ callsign: 'Q0OWN-5', ack: true }] } });
   await station.app.send('Q1ABC', 'once', { as: 'Q0OWN-5', requestAck: false });
   await station.app.retry((await newest(station, 'direct:Q1ABC@Q0OWN-5'))!.id);
   expect(await station.app.messagesFor('direct:Q1ABC@Q0OWN-5')).toHaveLength(2);
