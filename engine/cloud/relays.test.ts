@@ -136,9 +136,8 @@ test('it acknowledges what another device has received since it holds the statio
   const lease = await startWithLease();
   const { relays } = station.engine.holdings.modules;
   await station.hearOnline('Q1ABC>APRS,TCPIP*::Q0OWN    :for all of us{41');
-  const { db } = station.engine.holdings.store!;
-  await db.execute("UPDATE messages SET origin = 'sync'");
-  const acks = () => station.internet.packets.filter((packet) => packet.includes(':ack4')).length;
+  await station.engine.holdings.store!.db.execute("UPDATE messages SET origin = 'sync'");
+  const acks = () => station.internet.packets.filter((packet) => packet.endsWith('ack41')).length;
   await until(() => acks() === 1);
   await relays.acknowledgeForOthers();
   lease.current = HERE;
@@ -146,11 +145,6 @@ test('it acknowledges what another device has received since it holds the statio
   await relays.acknowledgeForOthers();
   await relays.acknowledgeForOthers();
   await until(() => acks() === 2);
-  await db.execute("UPDATE messages SET id = 'in:phone:1', own_ssid = 7, wire_id = '42'");
-  await relays.acknowledgeForOthers();
-  await station.app.send('Q1ABC', 'thanks');
-  await until(() => station.internet.packets.some((packet) => packet.includes(':thanks')));
-  expect(acks()).toBe(2);
 });
 
 test('a station that takes another callsign gives up the old one', async () => {
