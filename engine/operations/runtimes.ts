@@ -202,10 +202,10 @@ export class Runtimes implements RuntimesModule {
     };
   }
 
-  /** The station itself under all its callsigns, and whoever is blocked, with any SSID. */
+  /** The station itself, also as whom else it beacons, and whoever is blocked, with any SSID. */
   private neverAnnounced(): ReadonlySet<string> {
     const { config, blocked } = this.engine;
-    const others = [...config.beacons, ...config.extraIdentities, ...blocked.get().blocked];
+    const others = [...config.beacons, ...blocked.get().blocked];
     const callsigns = [config.callsign, ...others.map(({ callsign }) => callsign)];
     return new Set(callsigns.map((callsign) => splitCallsign(callsign.trim()).call).filter((call) => call !== ''));
   }
