@@ -7,7 +7,10 @@ test('a notice says what a message is about, and none comes for what the user ex
   const notices: InboundNotice[] = [];
   const notifyInboundMessage = async (_message: unknown, notice: InboundNotice) => void notices.push(notice);
   const station = await startConnectedStation({
-    config: { qrxAutoPull: true, extraIdentities: [{ callsign: 'Q0OWN-5', ack: true, mergeThreads: true }] },
+    config: {
+      qrxAutoPull: true,
+      extraIdentities: ['Q0OWN-5', 'Q0CLUB'].map((callsign) => ({ callsign, ack: true, mergeThreads: true })),
+    },
     surroundings: { notifications: { ...NO_NOTIFICATIONS, notifyInboundMessage } },
   });
   const noticeOf = async (from: string, text: string, to = 'Q0OWN') => {
@@ -32,6 +35,9 @@ test('a notice says what a message is about, and none comes for what the user ex
   await until(() => station.radio.packets.some((packet) => packet.includes('::QRX      :RLY ALL')));
   await station.time.advance(120_000);
   expect(await noticeOf('QRX', 'QRX: 2 msgs from 1 stn. Send I')).toMatchObject({ muted: false });
+  await station.time.advance(900_000);
+  expect(await noticeOf('QRX', 'QRX: 1 msgs from 1 stn. Send I', 'Q0CLUB')).toMatchObject({ muted: true });
+  await until(() => station.radio.packets.some((packet) => /^Q0CLUB>.*:RLY ALL/.test(packet)));
 });
 
 test('a post stands once in its net, also where another callsign of the operator is a member, and each is acknowledged', async () => {
