@@ -17,3 +17,8 @@ export function isYoungerThan(ageMs: number, storedAt: number | null, now: numbe
 export function waitUntil(storedUntil: number, longestMs: number, now: number): number {
   return Math.min(storedUntil, now + longestMs);
 }
+
+/** How what happens now is dated: after all that is stored beside it, also when a clock that was ahead has dated that. */
+export function timeOfNews(now: number, newestStored: number): number {
+  return Math.max(now, newestStored + 1);
+}

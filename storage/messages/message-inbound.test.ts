@@ -47,6 +47,9 @@ test.each([
   ['Q0ABC', 'hello{12', 25 * HOUR, true],
   ['Q0ABC', 'hello', HOUR / 15, false],
   ['Q0ABC', 'hello', HOUR / 10, true],
+  // The clock was ahead.
+  ['Q0ABC', 'hello{12', -25 * HOUR, true],
+  ['Q0ABC', 'hello', -HOUR, true],
   ['BLN1', 'storm', 3 * 24 * HOUR, false],
   ['BLN1', 'storm', 5 * 24 * HOUR, true],
 ])('%s "%s" repeated after %i ms is new: %s', async (to, text, later, isNew) => {

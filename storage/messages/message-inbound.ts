@@ -176,11 +176,14 @@ export class InboundMessages {
   /** The copy of a message that was filed before, or nothing. */
   private async findInboundDuplicate(source: Callsign, message: ReceivedMessage): Promise<Message | undefined> {
     const { window, condition, params } = sameMessage(message);
+    const { createdAt } = message;
+    // Once a clock was ahead, all that was said until that time is dated after it. The packets tell when they were heard.
     const [earlier] = await readMessages(
       this.database,
       `WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND created_at >= ? AND ${condition}
+         AND abs(coalesce((SELECT received_at FROM packets WHERE packets.id = packet_id), created_at) - ?) <= ?
        ORDER BY created_at DESC LIMIT 1`,
-      [source.call, source.ssid, message.createdAt - window, ...params],
+      [source.call, source.ssid, createdAt - window, ...params, createdAt, window],
     );
     return earlier;
   }

@@ -1,3 +1,4 @@
+import { timeOfNews } from '../../foundation/time/stored-time';
 import { messagePreview, PICTURE_PREVIEW } from '../messages/message-rows';
 import { slices } from '../slices';
 import type { SqlDatabase } from '../sql';
@@ -39,7 +40,7 @@ export async function noteActivity(database: SqlDatabase, threadId: string, acti
 /** When something that happens now happens, as the thread has it: after all that it holds already. */
 export async function liveTime(database: SqlDatabase, threadId: string, at: number): Promise<number> {
   const newest = await queryOne(database, 'SELECT max(created_at) AS at FROM messages WHERE thread_id = ?', [threadId]);
-  return Math.max(at, numberOf(newest?.at));
+  return timeOfNews(at, numberOf(newest?.at));
 }
 
 /** Works a thread's summary out again after messages were read or deleted. */
