@@ -30,6 +30,8 @@ export class JobRunner {
   private messages: readonly Message[] = [];
   /** As whom the current job was begun. */
   private callsign = '';
+  /** Since when nothing more was said, by the uptime. */
+  private silentSince = 0;
   /** While a line is handed to the station. */
   private sending: Promise<void> | null = null;
   /** The mail of the current job as its conversation shows it. */
@@ -76,7 +78,7 @@ export class JobRunner {
     if (isRunning(this.run.get().job)) return 'busy';
     const recipient = mail.address.trim();
     const { subject, body } = mail;
-    const now = this.engine.now();
+    const now = this.bot.now();
     // The bot would take all of it for lines of that message, and the mail would fail without a word.
     const { draft } = deriveWinlinkState(this.messages, now);
     if (draft) return t('winlink.draft.title', { to: draft.to });
@@ -98,6 +100,7 @@ export class JobRunner {
   }
 
   follow(messages: readonly Message[]): void {
+    if (messages.at(-1)?.id !== this.messages.at(-1)?.id) this.silentSince = this.engine.uptime();
     this.messages = messages;
     this.advance();
     this.tellMail();
@@ -109,7 +112,7 @@ export class JobRunner {
     if (!job || address === null || this.sending) return;
     // Winlink would take the lines that are left for commands of somebody else.
     const isOurs = this.engine.config.callsign === this.callsign;
-    const advanced = advanceJob(job, this.messages, this.engine.now());
+    const advanced = advanceJob(job, this.messages, this.engine.uptime() - this.silentSince);
     const { job: next, send } =
       isOurs || !isRunning(job) ? advanced : { job: failedJob(job, { kind: 'undelivered' }), send: null };
     if (send !== null) {
@@ -122,7 +125,8 @@ export class JobRunner {
   }
 
   private send(job: WinlinkJob, address: string, text: string): void {
-    const sentAt = this.engine.now();
+    const sentAt = this.bot.now();
+    this.silentSince = this.engine.uptime();
     const change = (next: (current: WinlinkJob) => WinlinkJob) => {
       const current = this.run.get().job;
       // It may have been stopped meanwhile, or another one begun.
@@ -186,7 +190,7 @@ export class JobRunner {
   }
 
   private show(job: WinlinkJob | null): void {
-    const now = this.engine.now();
+    const now = this.bot.now();
     this.run.update((run) => ({ ...run, job, ...(isRunning(run.job) && { idleSince: now }) }));
   }
 }

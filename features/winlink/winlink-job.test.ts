@@ -38,8 +38,8 @@ test('a login in the middle begins the job anew, and waiting for it takes any ti
   expect(waiting.status).toBe('login');
   expect(after(waiting, botTalk(...talk), 90 * MINUTE)).toBe(waiting);
   const answered = botTalk('>Hello', 'Login [425]:', '>abcdef', 'Login [425]:');
-  expect(after(job, answered, 7 * MINUTE).status).toBe('login');
-  expect(after(job, answered, 8 * MINUTE).failure).toEqual({ kind: 'timeout' });
+  expect(after(job, answered, 5 * MINUTE).status).toBe('login');
+  expect(after(job, answered, 5 * MINUTE + 1).failure).toEqual({ kind: 'timeout' });
   const again = after(waiting, botTalk(...talk, '>abcdef', 'Hello N1CALL. Login valid for ~2 hours'));
   expect(again).toMatchObject({ status: 'running', index: 0, sentAt: null });
   const fourth = after({ ...again, restarts: 3 }, botTalk(...talk));

@@ -13,7 +13,7 @@ export interface WinlinkJob {
   readonly to: string;
   readonly steps: readonly JobStep[];
   readonly index: number;
-  /** When the current step was sent; null until then. */
+  /** When the current step was sent, as the conversation has it; null until then. */
   readonly sentAt: number | null;
   /** "login" while the bot wants to know the user first. */
   readonly status: 'running' | 'login' | 'done' | 'failed';
@@ -96,8 +96,8 @@ interface AdvancedJob {
   readonly send: string | null;
 }
 
-/** Where a job stands after what the conversation with the bot says by now. */
-export function advanceJob(job: WinlinkJob, messages: readonly Message[], now: number): AdvancedJob {
+/** Where a job stands after what the conversation with the bot says by now. For so long nothing more was said in it. */
+export function advanceJob(job: WinlinkJob, messages: readonly Message[], silentMs: number): AdvancedJob {
   const step = job.steps[job.index];
   if (!isRunning(job)) return { job, send: null };
   if (!step) return { job: { ...job, status: 'done' }, send: null };
@@ -113,23 +113,24 @@ export function advanceJob(job: WinlinkJob, messages: readonly Message[], now: n
     else if (next !== current) return { job: next, send: null };
   }
   if (current.status === 'login') {
-    return { job: isLoginSilent(since, now) ? failedJob(current, { kind: 'timeout' }) : current, send: null };
+    const isOver = silentMs > STEP_TIMEOUT_MS && isLoginAnswered(since);
+    return { job: isOver ? failedJob(current, { kind: 'timeout' }) : current, send: null };
   }
 
   const sent = since.find(({ direction, text }) => direction === 'out' && text.trim() === step.text.trim());
   if (step.until === 'acked' && sent?.state === 'acked') return { job: nextStep(current), send: null };
   const isUndelivered = sent?.state === 'failed' || sent?.state === 'rejected';
   if (step.until === 'acked' && isUndelivered) return { job: failedJob(current, { kind: 'undelivered' }), send: null };
-  if (now - sentAt > STEP_TIMEOUT_MS) return { job: failedJob(current, { kind: 'timeout' }), send: null };
+  if (silentMs > STEP_TIMEOUT_MS) return { job: failedJob(current, { kind: 'timeout' }), send: null };
   return { job: current, send: null };
 }
 
 /** Whether the login check was answered and nothing has come of it. Without an answer, it waits for the user. */
-function isLoginSilent(since: readonly Message[], now: number): boolean {
+function isLoginAnswered(since: readonly Message[]): boolean {
   const isCheck = ({ direction, text }: Message) => direction === 'in' && readReply(text.trim()).kind === 'challenge';
   const place = since.findLastIndex(({ direction }) => direction === 'out');
   const answer = since.slice(0, place).some(isCheck) ? since[place] : undefined;
-  return answer !== undefined && now - answer.createdAt > STEP_TIMEOUT_MS && since.slice(place + 1).every(isCheck);
+  return answer !== undefined && since.slice(place + 1).every(isCheck);
 }
 
 function afterReply(job: WinlinkJob, step: JobStep, line: string, messages: readonly Message[]): WinlinkJob {

@@ -53,6 +53,8 @@ test('the station logs in by itself, sends again what was held back, and files w
   await send('SMS N2CALL On my way');
   await until(() => bots.winlink.sent.length === 1);
   expect(commands(station)).toEqual(['SMS N2CALL On my way', expect.stringMatching(/^.{6}$/), 'SMS N2CALL On my way']);
+  // The clock was ahead, and all that Winlink has said so far is still to come.
+  station.time.setClock(-3_600_000);
   await send('R1');
   const mail = () => station.app.messagesFor('email:N2CALL');
   await until(async () => (await mail()).length > 0);
@@ -108,6 +110,7 @@ test('a long mail starts again after the login, and its conversation tells how f
   await until(async () => (await kept())[0]?.state === 'acked');
   expect(await kept()).toMatchObject([{ direction: 'out', text: 'Hello\nFirst line\n/ex\nP' }]);
   await service.dismissJob();
+  station.time.setClock(-3_600_000);
   expect(await service.sendMail({ ...mail, subject: '', body: 'Short' })).toBeNull();
   await until(() => job(service)?.status === 'done');
   expect(bots.winlink.sent[1]).toEqual({ to: 'sam@example.com', subject: '', lines: ['Short'] });

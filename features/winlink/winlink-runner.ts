@@ -1,6 +1,7 @@
 import { type ConfigPatch, DEFAULT_CONFIG } from '../../config/app-config';
 import { talkAsStation } from '../../config/identities';
 import type { Holdings } from '../../engine/holdings';
+import { timeOfNews } from '../../foundation/time/stored-time';
 import { Published } from '../../seam/service';
 import type { Message, Thread } from '../../storage';
 import { chooseWinlinkAddress, WINLINK_SERVICE, winlinkAddress } from '../services/winlink-address';
@@ -43,6 +44,7 @@ class WinlinkRunner {
     const bot = {
       address: () => winlinkAddress(engine.registry, engine.config.winlinkAddress),
       messages: () => this.read(),
+      now: () => timeOfNews(engine.now(), this.messages.at(-1)?.createdAt ?? 0),
       look: () => this.look(),
       goOn: () => this.goOn(),
     };

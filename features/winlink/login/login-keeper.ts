@@ -137,7 +137,7 @@ export class LoginKeeper {
       this.engine.detach('winlink.savePassword', () => this.saved.refuse());
       this.show();
     } else if (decision.kind === 'answer') {
-      this.answered = { key: decision.key, at: this.engine.now() };
+      this.answered = { key: decision.key, at: this.bot.now() };
       this.send('winlink.autoLogin', (address) => this.sendAnswer(address, decision.response));
     }
   }

@@ -15,6 +15,8 @@ export class MailFiling {
   /** When the newest line came of all that is filed; null until it is known. */
   private filedThrough: number | null = null;
   private isFiling = false;
+  /** The newest line of the conversation, and since when it is that by the uptime. */
+  private newest = { at: 0, since: 0 };
   private stopWaiting: () => void = () => {};
 
   constructor(engine: Holdings, bot: Bot) {
@@ -32,7 +34,7 @@ export class MailFiling {
     const { engine, filedThrough } = this;
     this.stopWaiting();
     if (filedThrough === null || this.isFiling) return;
-    const now = engine.now();
+    const now = this.timeIn(messages);
     const mails = mailToFile(reads, messages, now, filedThrough);
     if (mails.length === 0) {
       const settlesAt = nextSettleAt(reads, messages, now, filedThrough);
@@ -54,5 +56,13 @@ export class MailFiling {
       }
       this.bot.goOn();
     });
+  }
+
+  /** Goes on from the newest line, which is still to come when a clock that was ahead has dated the conversation. */
+  private timeIn(messages: readonly Message[]): number {
+    const { engine } = this;
+    const at = messages.at(-1)?.createdAt ?? 0;
+    if (at !== this.newest.at) this.newest = { at, since: engine.uptime() };
+    return Math.max(engine.now(), at + engine.uptime() - this.newest.since);
   }
 }
