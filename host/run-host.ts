@@ -41,6 +41,7 @@ import { CLOSES_WITHIN_MS, sayUnopened, showRunningStation } from './running-sta
 import { receiveWhileHalted } from './sound/radio-keying';
 import { soundSystem } from './sound/sound-card';
 import { SoundChannels } from './sound/sound-channels';
+import { followTimeZone } from './time-zone';
 import { devPage } from './windows/dev-page';
 import { withKeptFiles } from './windows/kept-files';
 import { builtPage } from './windows/page';
@@ -78,6 +79,7 @@ export async function runHost(options: HostOptions): Promise<number> {
     }
     if (options.open) await host.openPage().catch(sayUnopened);
     receiveWhileHalted();
+    followTimeZone();
     const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'].map((signal) => once(process, signal));
     const stopped = [host.stopAsked, ...signals].map((asked) => asked.then(() => 0));
     const code = await Promise.race([host.replaced.then(() => START_AGAIN), ...stopped]);

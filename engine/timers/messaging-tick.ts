@@ -22,6 +22,8 @@ export class MessagingTick implements MessagingTickModule {
   private readonly engine: Holdings;
   private readonly reminders: NetReminders;
   private readonly clock: ClockWatch;
+  /** What local time lacks to UTC, in minutes. */
+  private zone: number;
   private tickedAt: number | null = null;
   private flushedAt: number;
   private warmedAt = Number.NEGATIVE_INFINITY;
@@ -31,6 +33,7 @@ export class MessagingTick implements MessagingTickModule {
     this.engine = engine;
     this.reminders = new NetReminders(engine);
     this.clock = new ClockWatch(engine);
+    this.zone = this.zoneNow();
     this.flushedAt = engine.uptime();
   }
 
@@ -89,14 +92,22 @@ export class MessagingTick implements MessagingTickModule {
     }
   }
 
-  /** What is planned for a time of day is planned anew when somebody has set the clock. */
+  /** What is planned for a time of day is planned anew when somebody has set the clock, or travelled. */
   private followClock(): void {
     const { engine } = this;
     const leap = this.clock.leap();
-    if (leap === 0) return;
-    noteApp('app', `the clock was set ${leap > 0 ? 'ahead' : 'back'} by ${spanText(Math.abs(leap))}`);
+    const zone = this.zoneNow();
+    const hasTravelled = zone !== this.zone;
+    this.zone = zone;
+    if (leap === 0 && !hasTravelled) return;
+    if (leap !== 0) noteApp('app', `the clock was set ${leap > 0 ? 'ahead' : 'back'} by ${spanText(Math.abs(leap))}`);
+    if (hasTravelled) noteApp('app', 'local time is another one now: summer time, or another time zone');
     engine.detach('nets.reminders', () => this.reminders.plan());
     engine.detach('iss.passAlerts', () => engine.modules.issPasses.syncIssPassAlerts());
+  }
+
+  private zoneNow(): number {
+    return new Date(this.engine.now()).getTimezoneOffset();
   }
 
   /** Sends the messages that are due, and comes back in time for the next one when the next beat would be too late. */

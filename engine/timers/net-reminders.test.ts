@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { type NetsDirectory, readNetsDirectory } from '../../features/nets/nets-directory';
 import { readAppLog } from '../../foundation/logs/app-log';
 import { until } from '../../test/driven-station';
@@ -43,6 +43,14 @@ test('reminders follow the chosen nets, also when the list of nets comes late', 
   planned = null;
   station.time.sleep(43_200_000);
   await station.time.advance(0);
+  list();
+  await until(() => planned !== null);
+
+  // The computer travels to where the operator's minute comes at another time.
+  planned = null;
+  vi.stubEnv('TZ', 'Asia/Kathmandu');
+  await station.time.advance(5000);
+  vi.unstubAllEnvs();
   list();
   await until(() => planned !== null);
 
