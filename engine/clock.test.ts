@@ -5,6 +5,7 @@ import { beaconsAt } from '../features/beacon/beacon-controller';
 import { defaultBeaconProfile } from '../features/beacon/beacon-profile';
 import { Digipeater } from '../features/digipeater/digipeater';
 import { Igate } from '../features/igate/igate';
+import { savePacketTranscripts } from '../features/packet-sessions/transcripts';
 import { Published } from '../seam/service';
 import { DrivenTime, settled } from '../test/driven-time';
 import { locationIn } from '../test/fake-location';
@@ -39,6 +40,20 @@ test('a station whose clock is wrong, and set again and again, does the same as 
     [4, 4, 4, 4, 4, 0],
     [12, 12, 12, 12, 12, 0],
   ]);
+});
+
+test('what is kept for a month is still there after a start with a clock that is a year ahead', async () => {
+  const first = await startConnectedStation({ time: new DrivenTime(NOON) });
+  await first.hearOnAir('Q1OLD>APRS:!4809.00N/01135.00E-here before');
+  await first.stop();
+  const call = { id: 'pt:1', local: 'Q0OWN', remote: 'Q1OLD', path: [], radio: 'TNC', channelId: 'tnc', lines: [] };
+  await savePacketTranscripts([{ ...call, startedAt: NOON, endedAt: NOON }]);
+  const { time, app } = await startConnectedStation({
+    time: new DrivenTime(NOON + 365 * DAY),
+    database: first.database,
+  });
+  await time.advance(1000);
+  expect(app.packetTerminal.transcripts).toHaveLength(1);
 });
 
 /** Two runs of one station. In the second it starts with a clock that was never set, which is put right, and so on. */

@@ -19,6 +19,10 @@ export class DrivenTime implements Timing {
     return this.timeOfDay.now();
   }
 
+  steadyNow(): number {
+    return this.timeOfDay.steady();
+  }
+
   remember(time: number): void {
     this.timeOfDay.remember(time);
   }

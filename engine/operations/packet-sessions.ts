@@ -79,7 +79,7 @@ export class PacketSessions implements PacketSessionsModule {
   }
 
   private async loadTranscripts(): Promise<void> {
-    const { kept, dropped } = await loadPacketTranscripts(this.engine.now());
+    const { kept, dropped } = await loadPacketTranscripts(this.engine.timing.steadyNow());
     if (this.engine.stopped.aborted) return;
     const known = new Set(this.transcripts.map(({ id }) => id));
     this.takeTranscripts([...this.transcripts, ...kept.filter(({ id }) => !known.has(id))]);

@@ -5,14 +5,11 @@ import { diskRoom } from '../../native/disk-room';
 import type { AprsStore } from '../../storage';
 import type { Holdings } from '../holdings';
 import type { HousekeepingModule } from '../modules';
-import { ClockWatch } from './clock-watch';
 import { pruneToRetention } from './retention';
 
 const CHECKPOINT_EVERY_MS = 60_000;
 const ROOM_EVERY_MS = 10_000;
 const PRUNE_EVERY_MS = 3_600_000;
-/** A clock that is ahead would take everything for old, so nothing is deleted by one before it was steady for so long. */
-const STEADY_MS = 86_400_000;
 
 /**
  * Keeps the database in order: takes in its journal, deletes what is too old, fetches what a damaged one still holds, and
@@ -22,10 +19,6 @@ export class Housekeeping implements HousekeepingModule {
   private readonly engine: Holdings;
   private checkpointAt: number;
   private prunedAt = Number.NEGATIVE_INFINITY;
-  private readonly clock: ClockWatch;
-  private steadySince: number;
-  /** What counts as now for what is old, as the time of day at uptime zero. */
-  private epoch: number | null = null;
   private madeRoomAt = Number.NEGATIVE_INFINITY;
   private hasToldOfRoom = false;
   private logFetched = false;
@@ -35,8 +28,6 @@ export class Housekeeping implements HousekeepingModule {
   constructor(engine: Holdings) {
     this.engine = engine;
     this.checkpointAt = engine.uptime();
-    this.clock = new ClockWatch(engine);
-    this.steadySince = engine.uptime();
   }
 
   async keepHouse(store: AprsStore): Promise<void> {
@@ -57,7 +48,7 @@ export class Housekeeping implements HousekeepingModule {
   prune(store: AprsStore): void {
     const { engine } = this;
     this.prunedAt = engine.uptime();
-    pruneToRetention(store, engine.config, this.steadyTime()).then(
+    pruneToRetention(store, engine.config, engine.timing.steadyNow()).then(
       (pruned) => {
         if (pruned > 0) engine.modules.views.refreshAll();
       },
@@ -78,17 +69,6 @@ export class Housekeeping implements HousekeepingModule {
     } catch {
       // A disk that was full when the station started takes no deletions either. Whatever is to be filed says so.
     }
-  }
-
-  /** The time of day; until the clock has been steady, no more than has gone by since the station last heard anything. */
-  private steadyTime(): number {
-    const { engine } = this;
-    const uptime = engine.uptime();
-    const epoch = engine.now() - uptime;
-    if (this.clock.leap() !== 0) this.steadySince = uptime;
-    this.epoch ??= engine.heardBefore > 0 ? engine.heardBefore - uptime : epoch;
-    if (uptime - this.steadySince >= STEADY_MS) this.epoch = epoch;
-    return Math.min(this.epoch, epoch) + uptime;
   }
 
   // What fails here is tried again with the next reading.

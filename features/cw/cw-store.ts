@@ -2,7 +2,7 @@ import { asError } from '../../foundation/as-error';
 import { detached } from '../../foundation/detached';
 import { noteApp } from '../../foundation/logs/app-log';
 import { loadState, saveState } from '../../foundation/state/state-file';
-import { timeOfDay } from '../../foundation/time/timing';
+import { steadyTimeOfDay, timeOfDay } from '../../foundation/time/timing';
 import type * as cw from '../../links/sound/cw';
 import type { AudioModemEvents } from '../../native/link-modules/api';
 import { Published } from '../../seam/service';
@@ -39,7 +39,7 @@ export class CwStore {
     this.state = new Published({ ...CW_SILENCE, available: deps.modem.isCwAvailable() });
   }
 
-  loadCwLog(now = timeOfDay()): void {
+  loadCwLog(now = steadyTimeOfDay()): void {
     const lines = this.hasLog ? this.state.get().lines : readLog();
     this.hasLog = true;
     this.change({ lines: prunedLog(lines, now) });
@@ -110,7 +110,7 @@ export class CwStore {
     const spacingWpm = effectiveSpacing(wpm, request.spacingWpm);
     const lines = withSent(this.state.get().lines, text, wpm, pitchHz, at);
     const id = lines.at(-1)!.id;
-    this.change({ sending: { id, text, position: 0 }, problem: null, lines: prunedLog(lines, timeOfDay()) });
+    this.change({ sending: { id, text, position: 0 }, problem: null, lines: prunedLog(lines, steadyTimeOfDay()) });
     try {
       const holdLevel = voxHoldShare(holdDb);
       const via = await this.deps.modem.sendCw({ text, wpm, spacingWpm, pitchHz, hold, holdLevel, outputDevice });
@@ -165,7 +165,7 @@ export class CwStore {
     if (!listening && !final) return;
     const heard = withHeard(lines, this.startedAt, event);
     if (!final) {
-      this.change({ lines: prunedLog(heard, timeOfDay()) });
+      this.change({ lines: prunedLog(heard, steadyTimeOfDay()) });
       return;
     }
     this.setLog(heard);
@@ -200,7 +200,7 @@ export class CwStore {
   }
 
   private setLog(changed: readonly CwLogLine[]): void {
-    const lines = prunedLog(changed, timeOfDay());
+    const lines = prunedLog(changed, steadyTimeOfDay());
     saveState(LOG_FILE, lines);
     this.change({ lines });
   }

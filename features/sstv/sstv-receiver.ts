@@ -2,7 +2,7 @@ import { asError } from '../../foundation/as-error';
 import { detached } from '../../foundation/detached';
 import type { LatLon } from '../../foundation/great-circle';
 import { noteApp } from '../../foundation/logs/app-log';
-import { timeOfDay } from '../../foundation/time/timing';
+import { steadyTimeOfDay, timeOfDay } from '../../foundation/time/timing';
 import { saveRefusal } from '../../links/save-refusal';
 import type * as sstvSound from '../../links/sound/sstv';
 import type { SoundDevice, SstvEvents } from '../../native/link-modules/api';
@@ -93,7 +93,7 @@ export class SstvReceiver {
     this.state = new Published({ ...NOTHING_HEARD, available: deps.modem.isSstvAvailable() });
   }
 
-  loadSstvGallery(now = timeOfDay()): void {
+  loadSstvGallery(now = steadyTimeOfDay()): void {
     if (this.isRecovering) return;
     const pictures = this.hasGallery ? this.state.get().pictures : readGallery();
     if (!pictures) {
@@ -312,7 +312,7 @@ export class SstvReceiver {
     noteApp('sstv', `picture received: ${mode}, ${summary}${picture.iss ? ', during an ISS pass' : ''}`);
     this.setPictures(addPicture(pictures, picture));
     // Nobody may open the gallery for weeks.
-    if (this.hasGallery) this.tidy(this.state.get().pictures, event.finishedAt);
+    if (this.hasGallery) this.tidy(this.state.get().pictures, Math.min(event.finishedAt, steadyTimeOfDay()));
     if (finish === 'complete' && this.options?.autoSave()) await this.savePicture(picture.id);
   }
 

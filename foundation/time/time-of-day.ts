@@ -1,5 +1,8 @@
 /** No version of this program is older, so a clock that says an earlier time was never set. */
 const EARLIEST = Date.UTC(2025, 0, 1);
+/** Clocks that are kept right over the network go back and forth a little now and then. */
+const SLACK_MS = 60_000;
+const STEADY_MS = 86_400_000;
 
 interface Clocks {
   readonly now: () => number;
@@ -16,6 +19,9 @@ export class TimeOfDay {
   private epoch = EARLIEST;
   /** By how much the clock that counts is ahead of the one at hand. */
   private ahead = 0;
+  /** The time of day at uptime zero when somebody last asked for the steady one, and since when it is that. */
+  private lastEpoch = Number.NaN;
+  private steadySince = 0;
 
   constructor(clocks: Clocks) {
     this.clocks = clocks;
@@ -24,6 +30,19 @@ export class TimeOfDay {
   now(): number {
     const told = this.clocks.now() + this.ahead;
     return told >= EARLIEST ? told : this.epoch + this.clocks.uptime();
+  }
+
+  /**
+   * The time by which stored things have grown old. A clock that is ahead would take everything for that, so one that
+   * was set counts after a day. Until then no more time has gone by than since the last moment that is remembered.
+   */
+  steady(): number {
+    const uptime = this.clocks.uptime();
+    const epoch = this.now() - uptime;
+    if (Math.abs(epoch - this.lastEpoch) > SLACK_MS) this.steadySince = uptime;
+    this.lastEpoch = epoch;
+    if (uptime - this.steadySince >= STEADY_MS) this.epoch = epoch;
+    return Math.min(this.epoch, epoch) + uptime;
   }
 
   set(time: number): void {

@@ -5,6 +5,8 @@ import { uptime } from './uptime';
 export interface Timing {
   /** The time of day, in milliseconds since the epoch. It may be wrong, and put right at any moment. */
   now(): number;
+  /** The time by which stored things have grown old, for whoever deletes them. It lags behind a clock that leaps ahead. */
+  steadyNow(): number;
   /**
    * Milliseconds that never jump, for all that is only remembered: limits, queues, windows, timeouts. They begin near
    * zero and mean nothing to another process, so they are never stored, sent or shown.
@@ -29,6 +31,7 @@ const clock = new TimeOfDay({ now: () => Date.now(), uptime });
 
 export const systemTiming: Timing = {
   now: timeOfDay,
+  steadyNow: steadyTimeOfDay,
   uptime,
   remember: (time) => clock.remember(time),
   setTimeout: (run, ms) => setTimeout(run, Math.min(ms, LONGEST_WAIT_MS)),
@@ -41,6 +44,11 @@ export const systemTiming: Timing = {
  */
 export function timeOfDay(): number {
   return clock.now();
+}
+
+/** `steadyNow()` for all that isn't handed a `Timing`. */
+export function steadyTimeOfDay(): number {
+  return clock.steady();
 }
 
 /** For windows: what time their station has at this moment. */
