@@ -1,3 +1,4 @@
+import { isYoungerThan } from '../../../foundation/time/stored-time';
 import { compareNames } from '../../../messaging/groups/group-names';
 import type { TalkMessage } from '../../../messaging/groups/group-talk';
 import { type GroupEntry, latestReplyRun } from './group-replies';
@@ -9,7 +10,8 @@ const LONGEST_MS = 300_000;
 /** How many messages of a directory have come, while it still arrives; null otherwise. */
 export function arrivingReplies(messages: readonly TalkMessage[], now: number): number | null {
   const run = latestReplyRun(messages, 'D');
-  return run && now - run.lastAt <= PAUSE_MS && now - run.at <= LONGEST_MS ? run.replies.length : null;
+  const isArriving = run && isYoungerThan(PAUSE_MS, run.lastAt, now) && isYoungerThan(LONGEST_MS, run.at, now);
+  return isArriving ? run.replies.length : null;
 }
 
 export type GroupOrder = 'name' | 'members';

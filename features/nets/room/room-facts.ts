@@ -1,4 +1,5 @@
 import { talkAsStation } from '../../../config/identities';
+import { isYoungerThan } from '../../../foundation/time/stored-time';
 import { isSubscriptionCommandFor, readCommand } from '../../../messaging/groups/group-talk';
 import { deriveNetStatus, type NetStatus } from '../../../messaging/groups/net-status';
 import type { Message } from '../../../storage';
@@ -60,7 +61,9 @@ export function roomFacts(
     expiresSoon: status.expiresAt !== null && status.expiresAt - now <= SOON_MS,
     headCount,
     isCounting:
-      counted !== null && now - counted.createdAt < ASKING_MS && (!headCount || headCount.at < counted.createdAt),
+      counted !== null &&
+      isYoungerThan(ASKING_MS, counted.createdAt, now) &&
+      (!headCount || headCount.at < counted.createdAt),
     command,
     pending: command?.state !== 'queued' ? null : isLeave ? 'leave' : 'keep',
     owned: ownsGroup(group, service, callsign, now)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { botTalk } from '../../../test/bot-talk';
 import { storedMessage } from '../../../test/stored-message';
-import { currentActivation, deriveSpotLists, deriveSpots, latestListFor } from './spots';
+import { currentActivation, deriveSpotLists, deriveSpots, latestListFor, spotWaitMs } from './spots';
 import { normalizeFrequency, normalizeReference, referenceLooksRight, type SpotForm, wireSpot } from './spotting';
 
 const MINUTE = 60_000;
@@ -99,6 +99,16 @@ test('an activation is the run of spots from one place', () => {
   expect(current(spot(15.5, 'US-0051 14.285 SSB CQ'))?.spots).toHaveLength(1);
   expect(current(spot(15.5, 'US-0050 14.285 SSB QRT'))).toBeNull();
   expect(current(spot(15.5, 'US-0051 14.285 SSB QRT APTEST'))?.reference).toBe('US-0050');
+});
+
+test.each([
+  ['has just gone out', 20_000, 40_000],
+  ['went out a minute ago', MINUTE, 0],
+  ['was dated by a clock that was an hour ahead', -60 * MINUTE, 0],
+])('the next spot waits where the last one %s', (_, ageMs, waitMs) => {
+  const now = 100 * MINUTE;
+  const spot = storedMessage({ direction: 'out', text: '! POTA US-0050 14.285 SSB CQ', createdAt: now - ageMs });
+  expect(spotWaitMs(deriveSpots([spot], 'apspot', now), now)).toBe(waitMs);
 });
 
 test('who else is on the air', () => {

@@ -1,10 +1,11 @@
+import { isYoungerThan } from '../../../foundation/time/stored-time';
 import type { Message } from '../../../storage';
 import { byTime } from '../bot/thread-lines';
 import { isListRequest, parseListLine, parseSpot, readReply, type SpotReply } from './spot-replies';
 import { asSpotProgram, type SpotProgramId, type SpotService } from './spotting';
 
 /** The gateway takes one spot a minute. */
-export const SPOT_SPACING_MS = 60_000;
+const SPOT_SPACING_MS = 60_000;
 /** A spot without an answer waits for so long. */
 const SPOT_REPLY_GRACE_MS = 120_000;
 export const ACTIVATION_MAX_MS = 10_800_000;
@@ -122,6 +123,13 @@ function outcomeOf({ program }: ParsedSpot, replies: readonly SpotReply[], age: 
 
 export function mergeSpots(...lists: readonly (readonly SpotEntry[])[]): readonly SpotEntry[] {
   return lists.flat().sort((a, b) => a.at - b.at);
+}
+
+/** Until the gateways take the next spot. */
+export function spotWaitMs(spots: readonly SpotEntry[], now: number): number {
+  const newest = spots.at(-1);
+  // One that a clock that was ahead has dated is no reason to wait for that time.
+  return newest && isYoungerThan(SPOT_SPACING_MS, newest.at, now) ? newest.at + SPOT_SPACING_MS - now : 0;
 }
 
 /** What the user is activating now, from the spots of all gateways. */

@@ -15,10 +15,10 @@ import {
   deriveSpotLists,
   deriveSpots,
   mergeSpots,
-  SPOT_SPACING_MS,
   type SpotActivation,
   type SpotEntry,
   type SpotList,
+  spotWaitMs,
 } from './spots';
 import { type SpotForm, type SpotService, serviceFor, wireSpot } from './spotting';
 
@@ -50,8 +50,7 @@ export function useSpotNews(): SpotNews {
     () => [...deriveSpotLists(apspot, 'apspot'), ...deriveSpotLists(aprs2sota, 'aprs2sota')],
     [apspot, aprs2sota],
   );
-  const newest = spots.at(-1);
-  const waitMs = newest ? Math.max(0, newest.at + SPOT_SPACING_MS - now) : 0;
+  const waitMs = spotWaitMs(spots, now);
   useNow(true, waitMs > 0 ? 1000 : 15_000);
   return {
     messages: { apspot, aprs2sota },
