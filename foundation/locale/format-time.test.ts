@@ -5,6 +5,7 @@ import {
   dateShort,
   dateTimeFull,
   dayDividerLabel,
+  isNextLocalDay,
   minutesLeft,
   monthHeading,
   relativeAge,
@@ -64,6 +65,9 @@ test('days are named by the calendar, also across a change of the clocks', () =>
   expect(dayDividerLabel(local(2025, 3, 30, 0, 10), afterChange)).toBe('YESTERDAY');
   expect(dayDividerLabel(local(2025, 3, 29, 23, 50), afterChange)).toBe('SAT, MAR 29');
   expect(dayDividerLabel(local(2024, 3, 31), afterChange)).toBe('SUN, MAR 31, 2024');
+  const beforeChange = local(2025, 3, 29, 23, 30);
+  expect(isNextLocalDay(local(2025, 3, 30), beforeChange)).toBe(true);
+  expect(isNextLocalDay(local(2025, 3, 31), beforeChange)).toBe(false);
 });
 
 test('dates follow a station into another time zone', () => {

@@ -97,10 +97,7 @@ export function spanLabel(ms: number): string {
 /** The heading of a day in a list: "TODAY", "YESTERDAY", "SUN, MAR 9". */
 export function dayDividerLabel(time: number, now = timeOfDay()): string {
   if (isSameLocalDay(time, now)) return t('time.today');
-  // A day back on the calendar: when the clocks change it isn't 24 hours long.
-  const yesterday = new Date(now);
-  yesterday.setDate(yesterday.getDate() - 1);
-  if (isSameLocalDay(time, yesterday.getTime())) return t('time.yesterday');
+  if (isNextLocalDay(now, time)) return t('time.yesterday');
   return upperCase(dateText(isSameLocalYear(time, now) ? 'weekdayDayMonth' : 'weekdayDayMonthYear', time));
 }
 
@@ -140,6 +137,13 @@ function clock(time: number, twelveHour: boolean, withSeconds: boolean): string 
 
 export function isSameLocalDay(a: number, b: number): boolean {
   return new Date(a).toDateString() === new Date(b).toDateString();
+}
+
+/** Whether a time lies on the day after another one's. When the clocks change, a day isn't 24 hours long. */
+export function isNextLocalDay(time: number, before: number): boolean {
+  const day = new Date(before);
+  const nextNoon = new Date(day.getFullYear(), day.getMonth(), day.getDate() + 1, 12);
+  return isSameLocalDay(time, nextNoon.getTime());
 }
 
 function isSameLocalYear(a: number, b: number): boolean {

@@ -1,7 +1,7 @@
 import { compassPoint } from '../../../foundation/locale/format-measure';
-import { dateShort, isSameLocalDay } from '../../../foundation/locale/format-time';
+import { dateShort, isNextLocalDay, isSameLocalDay } from '../../../foundation/locale/format-time';
 import type { t as translate } from '../../../foundation/locale/language';
-import { DAY_MS, MINUTE_MS } from '../../../foundation/time/durations';
+import { MINUTE_MS } from '../../../foundation/time/durations';
 import type { IssPass } from './iss-pass';
 
 export function passMinutes({ riseAt, setAt }: IssPass): number {
@@ -20,6 +20,6 @@ export function passSummary(pass: IssPass, t: typeof translate): string {
 /** "Today", "Tomorrow", or the date. */
 export function passDay(time: number, now: number, t: typeof translate): string {
   if (isSameLocalDay(time, now)) return t('iss.passes.today');
-  if (isSameLocalDay(time, now + DAY_MS)) return t('iss.passes.tomorrow');
+  if (isNextLocalDay(time, now)) return t('iss.passes.tomorrow');
   return dateShort(time, now);
 }
