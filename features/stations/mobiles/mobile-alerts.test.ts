@@ -31,6 +31,7 @@ test.each<[what: string, candidate: MobileCandidate, expected: Partial<MobileApp
   ['it walks', mobile(1, { speed: 4.9 }), null],
   ['it has moved on since its last report', mobile(30, { lastPositionAt: NOW - 12 * MINUTE }), { distanceKm: 10 }],
   ['its last report is too old', mobile(1, { lastPositionAt: NOW - 12 * MINUTE - 1 }), null],
+  ['its last report was dated by a clock that was ahead', mobile(1, { lastPositionAt: NOW + 60 * MINUTE }), null],
   ['it is near beyond the date line', mobile(0, { longitude: -179.95 }), { bearing: 90 }, { longitude: 179.95 }],
   ['it goes where we go', mobile(25), null, { course: 180, speedKnots: KMH_100 }],
   ['we go there', mobile(25, { course: null }), { enteringInMs: 3 * MINUTE }, { course: 0, speedKnots: KMH_100 }],
@@ -90,6 +91,8 @@ test('the seventh station of an hour is listed at once and announced when the ho
   expect(sweep(0, ...cars)).toMatchObject({ listed: { length: 7 }, told: { length: 6 } });
   for (let minute = 10; minute <= 60; minute += 10) expect(sweep(minute, ...cars).told).toEqual([]);
   expect(sweep(61, ...cars).told).toEqual(['Q0CAR-7']);
+  // The clock was a day ahead.
+  expect(sweep(61 - 24 * 60, ...cars).told).toHaveLength(6);
 });
 
 test('stored encounters are taken as far as they can be read', () => {

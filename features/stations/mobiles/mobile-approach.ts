@@ -82,7 +82,8 @@ export function deadReckon(candidate: MobileCandidate, now: number): LatLon | nu
   const { latitude, longitude, course, speed, lastPositionAt } = candidate;
   if (latitude === null || longitude === null || lastPositionAt === null) return null;
   const age = now - lastPositionAt;
-  if (age > MAX_POSITION_AGE_MS) return null;
+  // A clock that was ahead has left reports that are still to come.
+  if (Math.abs(age) > MAX_POSITION_AGE_MS) return null;
   const { east, north } = velocity({ course, speedKnots: speed });
   const hours = Math.max(0, age) / HOUR_MS;
   return {

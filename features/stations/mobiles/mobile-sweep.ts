@@ -40,14 +40,16 @@ export function sweepMobiles({ own, candidates, prefs, encounters, now, excluded
     .flatMap((candidate) => assessApproach(own, candidate, prefs, now) ?? [])
     .sort(bySoonest);
 
+  // A time that is still to come was left by a clock that was ahead: the further off it is, the less it says.
+  const ageOf = (at: number) => Math.abs(now - at);
   const known = new Map(
-    encounters.filter(({ alertedAt }) => now - alertedAt <= ENCOUNTER_KEPT_MS).map((one) => [one.callsign, one]),
+    encounters.filter(({ alertedAt }) => ageOf(alertedAt) <= ENCOUNTER_KEPT_MS).map((one) => [one.callsign, one]),
   );
-  let alertsThisHour = [...known.values()].filter(({ alertedAt }) => now - alertedAt <= HOUR_MS).length;
+  let alertsThisHour = [...known.values()].filter(({ alertedAt }) => ageOf(alertedAt) <= HOUR_MS).length;
   const alerts = approaching.filter((approach) => {
     const callsign = approach.callsign.toUpperCase();
     const before = known.get(callsign);
-    const isStillHere = before !== undefined && now - before.lastQualifiedAt < ENCOUNTER_GAP_MS;
+    const isStillHere = before !== undefined && ageOf(before.lastQualifiedAt) < ENCOUNTER_GAP_MS;
     const isAnnounced = !isStillHere && alertsThisHour < MAX_ALERTS_PER_HOUR;
     if (isAnnounced) alertsThisHour++;
     known.set(callsign, { callsign, alertedAt: isAnnounced ? now : (before?.alertedAt ?? 0), lastQualifiedAt: now });
