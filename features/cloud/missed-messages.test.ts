@@ -81,6 +81,19 @@ test('what was missed is filed page by page, once, and on the clock of this devi
   expect(asked().at(-1)).toBe('0');
 });
 
+test('what was missed in a night without power waits a minute for the clock to be set', async () => {
+  const NIGHT = 8 * 3_600_000;
+  cloud.now = () => time.now() + NIGHT;
+  hear(1);
+  await missed.register(['Q0OWN'], []);
+  expect(await missed.catchUp({ force: true })).toBe(0);
+  time.setClock(NIGHT);
+  cloud.now = () => time.now();
+  await time.advance(60_000);
+  expect(await missed.catchUpIfStale(180_000)).toBe(1);
+  expect(filed).toMatchObject([{ receivedAt: cloud.heard[0]!.at }]);
+});
+
 test('a back-end that always has more is asked ten times, and a slow one says nothing about its clock', async () => {
   await missed.register(['Q0OWN'], []);
   await missed.catchUp({ force: true });

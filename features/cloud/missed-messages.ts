@@ -14,6 +14,10 @@ const MAX_CATCH_UP_PAGES = 10;
 const HAVE_BATCH_MS = 2000;
 const MAX_HAVES_PER_CALL = 100;
 const CLOCK_NOTE_MS = 1000;
+/** A clock that is so far behind has probably stood still while the computer was off. */
+const CLOCK_BEHIND_MS = 600_000;
+/** By then it has been told the time, if anybody does that. */
+const CLOCK_SET_WITHIN_MS = 60_000;
 const ACK_CHECK_EVERY_MS = 5000;
 const ACK_RETRY_MS = 30_000;
 const MAX_ACK_ASKS = 20;
@@ -45,6 +49,8 @@ export class MissedMessages {
   private askingAcks = false;
   /** How far the back-end's clock is ahead of this one. */
   private serverAhead: number | null = null;
+  /** Since when this clock is known to be far behind, by the uptime. */
+  private behindSince: number | null = null;
   private acksAskedAt = Number.NEGATIVE_INFINITY;
   private acksFailedAt = Number.NEGATIVE_INFINITY;
   private lastRunAt = Number.NEGATIVE_INFINITY;
@@ -182,6 +188,11 @@ export class MissedMessages {
       more = answer.more;
       // Only the last page reaches up to the moment of its answer.
       if (!more) this.readServerClock(until, sentAt, this.now());
+      if (messages.length > 0 && this.isClockToBeSet()) {
+        // Filed now, they would stand among those of the day before for good.
+        this.lastFailedAt = this.uptime();
+        return filed;
+      }
       if (messages.length > 0) {
         const heard = messages.map((message) => ({ ...message, receivedAt: this.onThisClock(message.receivedAt) }));
         filed += await file(heard, { announce });
@@ -202,6 +213,12 @@ export class MissedMessages {
     const offset = `${ahead < 0 ? 'behind' : 'ahead of'} this device by ${Math.abs(ahead)} ms`;
     const trip = `round trip ${answeredAt - sentAt} ms`;
     this.deps.note(`server clock ${offset} (${trip}); missed messages are filed on this device's clock`);
+  }
+
+  private isClockToBeSet(): boolean {
+    if ((this.serverAhead ?? 0) < CLOCK_BEHIND_MS) return false;
+    this.behindSince ??= this.uptime();
+    return this.since(this.behindSince) < CLOCK_SET_WITHIN_MS;
   }
 
   private onThisClock(serverTime: number): number {
