@@ -25,7 +25,6 @@ const WHOLE = normalizeConfig(
     netReminderSlugs: ['net'],
     otaSavedMessages: [{ id: 'm1', kind: 'qsl', label: '', text: '73' }],
     archivedOtaOps: ['op'],
-    emergencyCallsigns: ['N0CALL'],
     dashboard: [{ id: 'heard', size: 'wide' }],
     carUsage: { lastUsedAt: 1 },
   },
