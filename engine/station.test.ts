@@ -28,8 +28,11 @@ test('after a reload that never came the station starts again, and its windows g
 
   await closeAllForReload();
   await expect(there.patchConfig({ callsign: 'Q0LOST' }, null)).rejects.toThrow('already closed');
-  await station.startAgain();
+  const restart = station.startAgain();
+  await there.patchConfig({ clockFormat: '12h' }, null);
+  await restart;
   await until(() => name(here) === 'Q0OWN' && name(there) === 'Q0OWN');
+  expect(here.state.get().config.clockFormat).toBe('12h');
   await here.patchConfig({ callsign: 'Q0NEW' }, null);
   await until(() => name(there) === 'Q0NEW');
   expect(station.stopped.aborted).toBe(false);

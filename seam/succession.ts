@@ -10,15 +10,24 @@ type Members = Readonly<Record<string, unknown>>;
 export class Succession<S extends object> {
   readonly services: S;
   private current: S;
+  /** Does what is asked. */
+  private called: S;
   private readonly replaced = new Announced<null>();
 
   constructor(first: S) {
     this.current = first;
+    this.called = first;
     const services = Object.entries(first).map(([service, members]) => [service, this.membersOf(service, members)]);
     this.services = Object.fromEntries(services) as S;
   }
 
+  /** For a successor that has yet to begin: what is asked from now on waits for it, and what is shown stays as it was. */
+  callOn(successor: S): void {
+    this.called = successor;
+  }
+
   adopt(successor: S): void {
+    this.called = successor;
     this.current = successor;
     this.replaced.announce(null);
   }
@@ -29,8 +38,9 @@ export class Succession<S extends object> {
   }
 
   private memberFor(service: string, name: string, first: unknown): unknown {
-    const newest = () => (this.current as Readonly<Record<string, Members>>)[service]?.[name];
-    if (typeof first === 'function') return (...args: unknown[]) => (newest() as AnyFunction)(...args);
+    const memberOf = (services: S) => (services as Readonly<Record<string, Members>>)[service]?.[name];
+    if (typeof first === 'function') return (...args: unknown[]) => (memberOf(this.called) as AnyFunction)(...args);
+    const newest = () => memberOf(this.current);
     if ('listen' in (first as object)) {
       const listen: Events<unknown>['listen'] = (handler) =>
         this.follow(() => (newest() as Events<unknown>).listen(handler));

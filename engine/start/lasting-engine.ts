@@ -48,8 +48,11 @@ export class LastingEngine<S extends object> {
     this.isStartingAgain = false;
     const { engine, servicesFor } = this.run;
     for (const [gone, threads] of screens) engine.holdings.modules.threads.screens.set(gone, threads);
+    const successors = [...this.windows].map(([gone, window]) => ({ window, services: servicesFor(gone) }));
+    // Whoever calls for help meanwhile is heard as soon as the station is up.
+    for (const { window, services } of successors) window.callOn(services);
     await engine.booted;
-    for (const [gone, window] of this.windows) window.adopt(servicesFor(gone));
+    for (const { window, services } of successors) window.adopt(services);
   }
 
   private begin(): Run<S> {
