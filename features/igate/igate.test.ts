@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { APP_TOCALL } from '../../config/app-tocall';
 import { DEFAULT_IGATE, type IgateSettings } from '../../config/igate-settings';
-import { type DrivenStation, until } from '../../test/driven-station';
+import { type DrivenStation, RADIO_CHANNEL, until } from '../../test/driven-station';
 import { startConnectedStation } from '../../test/start-station';
 import { Igate } from './igate';
 
@@ -62,6 +62,22 @@ test('a message for a station nearby goes out by radio, and no burst fills the c
   // Its own transmission, repeated by somebody, goes neither way.
   await station.hearOnAir(station.radio.packets[0]!.replace('WIDE1-1', 'Q5DIGI*'));
   expect(station.internet.packets).toEqual(['Q1ABC-7>APRS,qAR,Q0OWN:>here']);
+});
+
+test('a message goes out by the second radio that hears its addressee where the first one takes nothing', async () => {
+  const station = await startGate();
+  await station.app.updateConfig(({ channels }) => ({ channels: [...channels, { ...channels[1]!, id: 'second' }] }));
+  await station.connected();
+  await station.hearOnAir('Q1ABC>APRS:>heard on both');
+  await station.hearOnAir('Q1ABC>APRS:>heard on both again');
+  const tried: string[] = [];
+  for (const radio of [RADIO_CHANNEL, 'second'].map((id) => station.engine.holdings.hub!.get(id)!)) {
+    const send = radio.send.bind(radio);
+    radio.send = (frame) => (tried.push(radio.id) === 1 ? Promise.reject(new Error('busy')) : send(frame));
+  }
+  await station.hearOnline(messageTo('Q1ABC', 'come home'));
+  await until(() => station.radio.packets.length === 1);
+  expect(station.app.igate.counters).toMatchObject({ toRf: 1 });
 });
 
 test('while another station of the operator transmits, packets go to the internet alone', async () => {

@@ -139,7 +139,7 @@ export class Igate implements GatewayRuntime<IgateSettings> {
     if (!checked.ok || (gate.settings.directOnly && wasDigipeated(frame))) return;
 
     const { toRf, messages } = gate.settings;
-    const canAnswer = this.replyTransportFor(checked.packet.source, gate) !== null;
+    const canAnswer = this.radiosFor(checked.packet.source, gate).length > 0;
     const qConstruct = qConstructFor({ canTransmitToRf: toRf && messages, heardDirectly: canAnswer });
     const line = formatForInternet(checked.packet, gate.callsign, qConstruct);
     if (!(await isTaken(server.sendRaw(line)))) return;
@@ -163,8 +163,8 @@ export class Igate implements GatewayRuntime<IgateSettings> {
 
     const carried = wrapThirdParty(frame, { gateCallsign, tocall: deps.tocall, path: pathFor(settings) });
     const addressee = message?.isDirected ? parseCallsign(message.addressee) : null;
-    const radio = addressee ? this.replyTransportFor(addressee, gate) : this.rosterTransport(gate);
-    if (!radio) return;
+    const radios = addressee ? this.radiosFor(addressee, gate) : this.rosterRadios(gate);
+    if (radios.length === 0) return;
     const refusal = limiter.check(carried, uptime);
     if (refusal !== null) {
       if (refusal === 'duplicate') return;
@@ -173,7 +173,9 @@ export class Igate implements GatewayRuntime<IgateSettings> {
       return;
     }
     limiter.record(carried, uptime);
-    if (!(await isTaken(radio.send(carried)))) {
+    let wasTaken = false;
+    for (const radio of radios) wasTaken ||= await isTaken(radio.send(carried));
+    if (!wasTaken) {
       limiter.takeBack(carried, uptime);
       return;
     }
@@ -191,18 +193,17 @@ export class Igate implements GatewayRuntime<IgateSettings> {
     return link instanceof AprsIsTransport && canSend(link) ? link : null;
   }
 
-  private rosterTransport({ settings, channels }: Gate): Transport | null {
+  private rosterRadios({ settings, channels }: Gate): readonly Transport[] {
     const channel = igateRfChannel(settings, channels);
-    return channel && transmittable(this.deps.hub, channel.id);
+    const radio = channel && transmittable(this.deps.hub, channel.id);
+    return radio ? [radio] : [];
   }
 
-  /** The radio by which a station can be answered. */
-  private replyTransportFor(callsign: Callsign, { settings: { rfChannelId } }: Gate): Transport | null {
-    for (const id of this.heard.transportsThatHeard(callsign, this.uptime())) {
-      const radio = rfChannelId === '' || rfChannelId === id ? transmittable(this.deps.hub, id) : null;
-      if (radio) return radio;
-    }
-    return null;
+  /** The radios by which a station can be answered: one is enough, and the next one serves where it takes nothing. */
+  private radiosFor(callsign: Callsign, { settings: { rfChannelId } }: Gate): readonly Transport[] {
+    const ids = this.heard.transportsThatHeard(callsign, this.uptime());
+    const allowed = ids.filter((id) => rfChannelId === '' || rfChannelId === id);
+    return allowed.flatMap((id) => transmittable(this.deps.hub, id) ?? []);
   }
 
   private record(event: IgateEvent): void {
