@@ -107,6 +107,23 @@ test('objects belong to their name, and the newest report rules', async () => {
   expect(await store.objects.get(' Camp ')).toMatchObject({ live: false, owner: 'Q0XYZ', course: null });
 });
 
+test('after the clock was ahead, a station is where it was heard last, and so ends its track', async () => {
+  const HOUR = 3_600_000;
+  for (const [minutes, at] of [
+    ['01', HOUR],
+    ['02', HOUR + 60_000],
+    ['03', 120_000],
+    ['04', 180_000],
+  ] as const) {
+    const [packet, meta] = received(`Q0CAR>APRS:!49${minutes}.00N/00831.25E>`, at);
+    await store.ingestAll([{ packet, meta, live: true }]);
+  }
+  const { stations } = store;
+  expect((await stations.track('Q0CAR')).map(({ at }) => at)).toEqual([120_000, 180_000]);
+  expect((await stations.tracks(['Q0CAR'])).get('Q0CAR')).toHaveLength(2);
+  expect((await stations.latestPositions(['Q0CAR'], 'rf')).get('Q0CAR')?.at).toBe(180_000);
+});
+
 test('tracks are of stations that moved, thinned to what a map can show', async () => {
   for (let minute = 0; minute < 59; minute++) {
     const minutes = String(minute).padStart(2, '0');

@@ -96,6 +96,12 @@ const TRACK_POINTS_PER_STATION = 200;
  */
 const MOVES = '(last_position_at IS NULL OR last_position_at <= ? OR last_position_at > last_heard_at)';
 
+/** Points that are newer than the last that was heard of their station were dated by a clock that was ahead. */
+function lastHeardOf(call: string, ssid: string): string {
+  return `coalesce((SELECT last_heard_at FROM stations WHERE call = ${call} AND ssid = ${ssid}), ${Number.MAX_SAFE_INTEGER})`;
+}
+const LAST_HEARD_OF_WANTED = lastHeardOf('wanted.column1', 'wanted.column2');
+
 /** Every station heard, with its present position, and the track that its positions left. */
 export class StationStore {
   private readonly database: SqlDatabase;
@@ -204,7 +210,8 @@ export class StationStore {
     const { call, ssid } = stationKey(callsign);
     const { since = 0, limit = 1000 } = options;
     const points: TrackPoint[] = [];
-    let before: readonly SqlValue[] = [Number.MAX_SAFE_INTEGER, Number.MAX_SAFE_INTEGER];
+    const end = await queryNumber(this.database, `SELECT ${lastHeardOf('?', '?')}`, [call, ssid]);
+    let before: readonly SqlValue[] = [end, Number.MAX_SAFE_INTEGER];
     // In steps: months of a vehicle that is always on its way would hold up the links.
     for (;;) {
       const rows = await this.database.query(
@@ -229,7 +236,7 @@ export class StationStore {
       const rows = await this.database.query(
         `SELECT positions.* FROM ${wanted}
          CROSS JOIN positions ON positions.call = wanted.column1 AND positions.ssid = wanted.column2
-         WHERE positions.at >= ? ${originCondition(options.origin)}
+         WHERE positions.at BETWEEN ? AND ${LAST_HEARD_OF_WANTED} ${originCondition(options.origin)}
          ORDER BY positions.call, positions.ssid, positions.at`,
         [...params, options.since ?? 0],
       );
@@ -258,7 +265,8 @@ export class StationStore {
       const rows = await this.database.query(
         `SELECT latest.* FROM ${wanted} CROSS JOIN positions latest ON latest.id = (
           SELECT id FROM positions
-          WHERE call = wanted.column1 AND ssid = wanted.column2 AND at >= ? ${originCondition(origin)}
+          WHERE call = wanted.column1 AND ssid = wanted.column2
+            AND at BETWEEN ? AND ${LAST_HEARD_OF_WANTED} ${originCondition(origin)}
           ORDER BY at DESC, id DESC LIMIT 1
         )`,
         [...params, options.since ?? 0],
