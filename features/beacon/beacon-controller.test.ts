@@ -253,17 +253,19 @@ test('an emergency goes out by itself once the phone may tell where it is', asyn
 });
 
 test.each([
-  ['a phone', false, 5, /`.*EMERGENCY 2 aboard\^A$/],
-  ['a laptop that was set up at home', true, 5, /`.*EMERGENCY 2 aboard\^A$/],
-  ['a phone that could only guess', false, 20_000, /`.*EMERGENCY 2 aboard, position approximate\^A$/],
+  ['a phone', false, 5, 0, /`.*EMERGENCY 2 aboard\^A$/],
+  ['a phone whose clock was an hour ahead', false, 5, 3_600_000, /`.*EMERGENCY 2 aboard\^A$/],
+  ['a laptop that was set up at home', true, 5, 0, /`.*EMERGENCY 2 aboard\^A$/],
+  ['a phone that could only guess', false, 20_000, 0, /`.*EMERGENCY 2 aboard, position approximate\^A$/],
 ])(
   '%s that is started again calls on from where it was, though nobody tells it where it is',
-  async (_, standsStill, accuracy, call) => {
+  async (_, standsStill, accuracy, aheadMs, call) => {
     const device = new FakeLocation();
     device.next = fixAt(0, 47, 15, { accuracy });
     await startBeaconing(standsStill ? {} : { beacons: [GPS_BEACON] }, device, standsStill);
     expect(await station.app.activateEmergency('2 aboard')).toBeNull();
-    await quiet();
+    station.time.setClock(-aheadMs);
+    expect(await sentIn(65)).not.toEqual([]);
     await station.shown();
     const before = station.radio.packets.at(-1);
     expect(before).toMatch(call);

@@ -192,11 +192,13 @@ export class EmergencyBeacon {
 
   /** From where the station has last called for help in this emergency, which no receiver may tell any more. */
   private async lastPlace(): Promise<BeaconPoint | null> {
-    const { config, reportOf } = this.deps;
+    const { config, reportOf, timing } = this.deps;
     const { emergencyCallsigns, emergencyStartedAt } = config();
     // Whoever calls for help doesn't fall silent with the database.
     const own = await reportOf(emergencyCallsigns.at(-1) ?? '').catch(() => undefined);
-    return own && (own.lastPositionAt ?? 0) >= emergencyStartedAt ? placeOf(own) : null;
+    // A clock that was ahead has dated the call later than all that was sent since.
+    const isOfCall = (own?.lastPositionAt ?? 0) >= emergencyStartedAt || emergencyStartedAt > timing.now();
+    return own && isOfCall ? placeOf(own) : null;
   }
 
   private sender(): EmergencySender | null {
