@@ -93,7 +93,12 @@ test('the way between beacons counts as far as a vehicle can have gone', async (
   statistics.noteBeacon('Q0OWN-9', fix(50, 12), false); // a place that was typed in
   const { beacons, beaconM } = await statistics.totals();
   expect(beacons).toBe(5);
-  expect(beaconM).toBeCloseTo(haversineMeters(fix(49.1, 0), fix(49.11, 0)));
+  const way = haversineMeters(fix(49.1, 0), fix(49.11, 0));
+  expect(beaconM).toBeCloseTo(way);
+  // The clock was an hour ahead.
+  statistics.noteBeacon('Q0OWN-9', fix(49.1, -40), true);
+  statistics.noteBeacon('Q0OWN-9', fix(49.11, -30), true);
+  expect((await statistics.totals()).beaconM).toBeCloseTo(2 * way);
 });
 
 test('days from before counting began are counted once from the log, also after an interruption', async () => {

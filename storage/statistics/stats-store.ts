@@ -1,4 +1,5 @@
 import { parseJson } from '../../foundation/json';
+import { isYoungerThan } from '../../foundation/time/stored-time';
 import { timeOfDay } from '../../foundation/time/timing';
 import { readMeta, writeMeta } from '../meta';
 import { slices } from '../slices';
@@ -29,6 +30,7 @@ const ROSTER_METRICS = { heard: 'stations', 'heard-rf': 'stationsRf', carried: '
 >;
 
 const LAST_BEACONS_KEY = 'stats_last_beacons';
+const LATE_MS = 300_000;
 const CALLS_PER_QUERY = 400;
 const CALLS_PER_STEP = 10_000;
 
@@ -92,7 +94,8 @@ export class StatsStore {
     const call = callsign.trim().toUpperCase();
     const last = this.lastBeacons.get(call);
     if (last) this.note('beaconM', beaconLegMeters(last, fix), fix.atMs);
-    if (last && fix.atMs < last.atMs) return;
+    // One that is late is counted, and leads nowhere. A last one that is still to come is from a clock that was ahead.
+    if (last && fix.atMs < last.atMs && isYoungerThan(LATE_MS, last.atMs, fix.atMs)) return;
     this.lastBeacons.set(call, fix);
     this.buffer.beaconsMoved = true;
   }
