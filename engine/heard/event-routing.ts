@@ -32,7 +32,8 @@ export class EventRouting implements EventRoutingModule {
       hub.onFrame((received) => traffic.heard(received)),
       hub.onLinkFrame((frame, meta) => {
         modules.runtimes.kissServer?.noteLinkFrame(frame, meta);
-        modules.runtimes.terminal?.noteLinkFrame(frame, meta);
+        // Whoever called while the station stood still has given up, and whoever still talks to it repeats himself.
+        if (!modules.receiveHealth.readsLate) modules.runtimes.terminal?.noteLinkFrame(frame, meta);
       }),
       hub.onRepeatHeard((repeat) => traffic.repeated(repeat)),
       hub.onProvenance((update) => traffic.heardAgain(update)),

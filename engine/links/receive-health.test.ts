@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_DIGIPEATER } from '../../config/digipeater-settings';
+import { frameToAx25 } from '../../core';
 import { Digipeater } from '../../features/digipeater/digipeater';
 import { readAppLog } from '../../foundation/logs/app-log';
 import { defaultChannel } from '../../links/channels/channel';
 import { type DrivenStation, IS_CHANNEL, until } from '../../test/driven-station';
+import { frameOf } from '../../test/frame-of';
 import { startConnectedStation } from '../../test/start-station';
 
 const MINUTE = 60_000;
@@ -76,7 +78,7 @@ test('a server that says nothing any more is dialled again', async () => {
   ]);
 });
 
-test('nothing is repeated that came while the station was halted', async () => {
+test('nothing is repeated, and no call answered, that came while the station was halted', async () => {
   const rule = { id: 'wide', enabled: true, priority: 0, fromChannelIds: [], toChannelIds: [], alias: 'WIDE' } as const;
   const rules = [{ ...rule, aliasType: 'widen', maxHops: 2, action: 'repeat', viscousMs: 0 }] as const;
   const station = await startConnectedStation({
@@ -85,7 +87,10 @@ test('nothing is repeated that came while the station was halted', async () => {
   });
   await station.time.advance(10_000);
   station.time.sleep(5 * MINUTE);
+  const call = Uint8Array.of(...frameToAx25(frameOf('Q1ABC>Q0OWN:')).slice(0, 14), 0x3f);
+  station.radio.hear(call);
   await station.hearOnAir('Q1ABC>APRS,WIDE1-1:>was here');
+  expect(station.app.packet.calls).toEqual([]);
   await station.time.advance(10_000);
   await station.hearOnAir('Q1ABC>APRS,WIDE1-1:>is here');
   await until(() => station.radio.packets.length > 0);
