@@ -204,6 +204,7 @@ test.each(['answers', 'dials'])('the device on the air does not end the session 
   await time.advance(600_000);
   expect(air.sent).not.toContain('DM');
   expect(onAir.terminal.calls).toEqual([]);
+  expect(onAir.notes.join()).not.toContain('KISS server');
   expect(north.terminal.state).toMatchObject([{ status: { state: 'connected' } }]);
 });
 

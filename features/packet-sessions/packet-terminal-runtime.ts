@@ -212,10 +212,7 @@ export class PacketTerminalRuntime {
   }
 
   programSpoke(ours: string, theirs: string): void {
-    const pair = `${ours}|${theirs}`.toUpperCase();
-    for (const { call, raw } of [...this.ringing.values()]) {
-      if (pairKey(raw.local, raw.remote) === pair) this.managers.get(call.channelId)?.drop(raw);
-    }
+    this.dropCall(`${ours}|${theirs}`.toUpperCase());
   }
 
   stop(): void {
@@ -236,8 +233,15 @@ export class PacketTerminalRuntime {
   /** Another device of the station has answered a call, or dials itself. */
   private leaveToOtherDevice({ source, destination }: RawLinkFrame): void {
     if ([...this.managers.values()].some((manager) => hasLink(manager, source, destination))) return;
-    this.heldElsewhere.add(pairKey(source, destination));
-    this.programSpoke(stationName(source), stationName(destination));
+    const pair = pairKey(source, destination);
+    this.heldElsewhere.add(pair);
+    this.dropCall(pair);
+  }
+
+  /** Somebody else answers the call of this pair of stations. */
+  private dropCall(pair: string): void {
+    const rung = this.findCall(pair);
+    if (rung) this.managers.get(rung.call.channelId)?.drop(rung.raw);
   }
 
   /** Whether a frame concerns this radio's links: two radios on one frequency both hear it. */
@@ -334,11 +338,13 @@ export class PacketTerminalRuntime {
       );
       this.deps.onCall({ kind: 'ringing', call });
     } else {
-      const rung = this.findCall(pairKey(local, remote), channelId);
+      const pair = pairKey(local, remote);
+      const rung = this.findCall(pair, channelId);
       if (!rung) return;
       this.ringing.delete(rung.call.id);
       const seconds = Math.round((this.deps.timing.now() - rung.call.since) / 1000);
-      this.deps.note(callEnding(event.why, stationName(remote), seconds));
+      const taker = this.heldElsewhere.has(pair) ? 'another device of this station' : 'the program on the KISS server';
+      this.deps.note(callEnding(event.why, { remote: stationName(remote), seconds, taker }));
       this.deps.onCall({ kind: 'ended', call: rung.call, why: event.why });
     }
     this.deps.onChange();
@@ -389,7 +395,14 @@ export class PacketTerminalRuntime {
   }
 }
 
-function callEnding(why: CallEnd, remote: string, seconds: number): string {
+interface EndedCall {
+  readonly remote: string;
+  readonly seconds: number;
+  /** Who answered it in place of this station. */
+  readonly taker: string;
+}
+
+function callEnding(why: CallEnd, { remote, seconds, taker }: EndedCall): string {
   switch (why) {
     case 'answered':
       return `answered ${remote} after ${seconds} s`;
@@ -400,7 +413,7 @@ function callEnding(why: CallEnd, remote: string, seconds: number): string {
     case 'gave-up':
       return `${remote} stopped calling after ${seconds} s, before it was answered`;
     case 'dropped':
-      return `the call from ${remote} was answered by the program on the KISS server`;
+      return `the call from ${remote} was answered by ${taker}`;
   }
 }
 
