@@ -22,8 +22,13 @@ test('the last command tells what is under way', () => {
   expect(facts(sent('J HIKERS', 5), sent('U HIKERS', 1, 'queued'))).toMatchObject({ isIn: true, pending: 'leave' });
 });
 
-test('a station that has changed its SSID is in no net that it joined before', () => {
-  expect(factsFor('Q0OWN-7', [sent('J HIKERS', 5)])).toMatchObject({ isIn: false });
+test('a station that has changed its SSID is in no net that it joined before, and owns none', () => {
+  const made = [
+    sent('J HIKERS', 5),
+    storedMessage({ text: 'N:HIKERS Send D HIKERS your description', createdAt: NOW }),
+  ];
+  expect(facts(...made)).toMatchObject({ isIn: true, owned: { isNew: true } });
+  expect(factsFor('Q0OWN-7', made)).toMatchObject({ isIn: false, owned: null });
 });
 
 test('the question for the number of members is over with its answer, or after two minutes', () => {

@@ -66,11 +66,11 @@ export function roomFacts(
       (!headCount || headCount.at < counted.createdAt),
     command,
     pending: command?.state !== 'queued' ? null : isLeave ? 'leave' : 'keep',
-    owned: ownsGroup(group, service, callsign, now)
+    owned: ownsGroup(group, ours, callsign, now)
       ? {
           description: latestGroupDescription(group, service),
-          isNew: groupCreatedAt(group, service) !== null,
-          lastDescribed: newestSent(service, ({ text }) => {
+          isNew: groupCreatedAt(group, ours) !== null,
+          lastDescribed: newestSent(ours, ({ text }) => {
             const sent = readCommand(text);
             return sent?.kind === 'describe' && sent.group === group;
           }),
