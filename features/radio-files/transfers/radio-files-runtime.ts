@@ -1,3 +1,4 @@
+import { dequal } from 'dequal';
 import { type Frame, latin1ToBytes, parseCallsign, sameBaseCallsign } from '../../../core';
 import { detached } from '../../../foundation/detached';
 import { systemTiming, type TimerHandle, type Timing } from '../../../foundation/time/timing';
@@ -65,7 +66,7 @@ export class RadioFiles {
   private callsign = '';
   /** What was last seen of each transfer, by its id. */
   private readonly states = new Map<string, RadioTransfer['state']>();
-  private readonly holds = new Map<string, string>();
+  private readonly holds = new Map<string, HoldReason | null>();
   private readonly linkReports = new Map<string, { readonly bps: number; readonly at: number }>();
   private subscriptions: readonly Unsubscribe[] = [];
   private timer: TimerHandle | null = null;
@@ -336,9 +337,8 @@ export class RadioFiles {
   }
 
   private followHold(channelId: string, name: string, id: string, held: HoldReason | null): void {
-    const hold = holdKey(held);
-    if (hold === (this.holds.get(id) ?? '')) return;
-    this.holds.set(id, hold);
+    if (dequal(held, this.holds.get(id) ?? null)) return;
+    this.holds.set(id, held);
     if (!this.isRestoring) this.noteOn(channelId, holdLogLine(name, held));
   }
 
@@ -472,9 +472,4 @@ function targetOf(to: string | null): TransferTarget {
   const callsign = parseCallsign(to);
   if (!callsign) throw new Error(`"${to}" is no callsign that a file could be sent to`);
   return { kind: 'one', to: callsign };
-}
-
-function holdKey(held: HoldReason | null): string {
-  if (!held) return '';
-  return JSON.stringify(held);
 }

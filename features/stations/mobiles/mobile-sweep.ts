@@ -41,15 +41,15 @@ export function sweepMobiles({ own, candidates, prefs, encounters, now, excluded
     .sort(bySoonest);
 
   // A time that is still to come was left by a clock that was ahead: the further off it is, the less it says.
-  const ageOf = (at: number) => Math.abs(now - at);
+  const msFromNow = (at: number) => Math.abs(now - at);
   const known = new Map(
-    encounters.filter(({ alertedAt }) => ageOf(alertedAt) <= ENCOUNTER_KEPT_MS).map((one) => [one.callsign, one]),
+    encounters.filter(({ alertedAt }) => msFromNow(alertedAt) <= ENCOUNTER_KEPT_MS).map((one) => [one.callsign, one]),
   );
-  let alertsThisHour = [...known.values()].filter(({ alertedAt }) => ageOf(alertedAt) <= HOUR_MS).length;
+  let alertsThisHour = [...known.values()].filter(({ alertedAt }) => msFromNow(alertedAt) <= HOUR_MS).length;
   const alerts = approaching.filter((approach) => {
     const callsign = approach.callsign.toUpperCase();
     const before = known.get(callsign);
-    const isStillHere = before !== undefined && ageOf(before.lastQualifiedAt) < ENCOUNTER_GAP_MS;
+    const isStillHere = before !== undefined && msFromNow(before.lastQualifiedAt) < ENCOUNTER_GAP_MS;
     const isAnnounced = !isStillHere && alertsThisHour < MAX_ALERTS_PER_HOUR;
     if (isAnnounced) alertsThisHour++;
     known.set(callsign, { callsign, alertedAt: isAnnounced ? now : (before?.alertedAt ?? 0), lastQualifiedAt: now });
