@@ -229,6 +229,13 @@ test('a password that Winlink takes at the second of two checks is not called re
   await until(() => service.run.get().password === 'refused');
   bots.say('WLNK-1', 'Q0OWN', 'Hello Q0OWN. Login valid for ~2 hours');
   await until(() => service.run.get().password === 'saved');
+  bots.say('WLNK-1', 'Q0OWN', 'You have 2 messages');
+  await until(async () => (await station.app.messagesFor('service:WLNK-1')).at(-1)?.text.startsWith('You'));
+  for (let second = 0; second < 5; second++) {
+    await station.time.advance(1000);
+    await station.shown();
+  }
+  expect(service.run.get().password).toBe('saved');
 });
 
 test('a wrong password is tried once, and not again after a restart', async () => {

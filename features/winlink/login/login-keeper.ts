@@ -120,14 +120,12 @@ export class LoginKeeper {
   private answer(login: WinlinkLogin, messages: readonly Message[]): void {
     const saved = this.saved.for(this.callsign);
     const { answered } = this;
-    if (saved?.refused && this.hasLetIn(login, messages)) {
-      this.engine.detach('winlink.savePassword', async () => {
-        await this.saved.accept();
-        this.show();
-      });
+    if (!saved) return;
+    if (saved.refused) {
+      const save = () => this.save(saved.password, 'saved password used again: Winlink accepted it');
+      if (this.hasLetIn(login, messages)) this.engine.detach('winlink.savePassword', save);
       return;
     }
-    if (!saved || saved.refused) return;
     if (login.kind === 'challenged' && !this.isExpected(login, messages)) return;
     if (login.kind === 'challenged' && this.isLeftToCaller(login, messages)) return;
     const last = answered && { key: answered.key, wasWrong: wasAnswerWrong(messages, answered.at) };

@@ -52,11 +52,6 @@ export class SavedPassword {
     await this.keep(this.record);
   }
 
-  /** Winlink has taken it after all. */
-  async accept(): Promise<void> {
-    if (this.record) await this.save(this.record.callsign, this.record.password);
-  }
-
   async forget(): Promise<void> {
     await this.store.delete(WINLINK_PASSWORD_KEY);
     this.record = null;
