@@ -67,7 +67,7 @@ test('the station logs in by itself, sends again what was held back, and files w
 });
 
 test('the login for what another device has asked is left to that one first, and to send it again to it alone', async () => {
-  const { station, service, send, until } = await start();
+  const { station, service, bots, send, until } = await start();
   await service.savePassword(PASSWORD);
   await send('SP N2CALL Hello');
   const talk = () => station.app.messagesFor('service:WLNK-1');
@@ -81,6 +81,13 @@ test('the login for what another device has asked is left to that one first, and
   await station.time.advance(20_000);
   await station.shown();
   expect(commands(station)).toEqual(['SP N2CALL Hello', expect.stringMatching(/^.{6}$/)]);
+
+  // The clock was ahead, and the next check comes at a time that is still to come.
+  station.time.setClock(-3_600_000);
+  await send('L');
+  station.engine.holdings.modules.relays.noteSent('out:other:2:relay', (await talk()).at(-1)!.id);
+  bots.say('WLNK-1', 'Q0OWN', 'Login [139]:');
+  await until(() => commands(station).length === 4);
 });
 
 test('the login of another station of the same operator is not answered from here', async () => {

@@ -1,7 +1,7 @@
 import type { Holdings } from '../../../engine/holdings';
 import { stationIdentity } from '../../../engine/station-identity';
 import { noteApp } from '../../../foundation/logs/app-log';
-import { ageOf } from '../../../foundation/time/stored-time';
+import { ageOf, isYoungerThan } from '../../../foundation/time/stored-time';
 import { secureStore } from '../../../native/secure-store';
 import type { Published } from '../../../seam/service';
 import type { Message } from '../../../storage';
@@ -158,9 +158,10 @@ export class LoginKeeper {
   private isLeftToCaller({ at }: LoginChallenge, messages: readonly Message[]): boolean {
     const lastSent = messages.findLast(({ direction }) => direction === 'out');
     if (!lastSent || this.engine.modules.relays.isWrittenHere(lastSent)) return false;
-    const waitMs = at + CALLER_FIRST_MS - this.engine.now();
-    if (waitMs > 0) this.engine.after(waitMs, () => this.bot.look());
-    return waitMs > 0;
+    const now = this.engine.now();
+    if (!isYoungerThan(CALLER_FIRST_MS, at, now)) return false;
+    this.engine.after(at + CALLER_FIRST_MS - now, () => this.bot.look());
+    return true;
   }
 
   private maySend(): boolean {
