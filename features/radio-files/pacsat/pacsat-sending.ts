@@ -277,8 +277,8 @@ export class PacsatSending {
     }
     this.refusedUntil = now + PACSAT_TIMING.refusedMs;
     if (transfer.state === 'offering') transfer.offersSent = Math.max(0, transfer.offersSent - 1);
-    else takeBack(transfer, this.refusedUntil);
-    this.waitFor(transfer, { why: 'radio' }, this.refusedUntil, now);
+    else takeBack(transfer, now);
+    this.step(transfer, now);
   }
 
   tick(now: number): void {
@@ -309,9 +309,13 @@ export class PacsatSending {
       this.waitFor(transfer, { why: 'frequency', call: other.call }, other.until, now);
       return;
     }
+    if (now < this.refusedUntil) {
+      this.waitFor(transfer, { why: 'radio' }, this.refusedUntil, now);
+      return;
+    }
     // An offer's wait for an answer begins when it can be heard.
     if (transfer.held && transfer.state === 'offering') transfer.offerStartedAt = now;
-    if (now < this.refusedUntil) return;
+    // Whether the radio takes something again shows when it is tried.
     if (transfer.held?.why !== 'radio') this.hold(transfer, null);
     if (transfer.state === 'offering') this.offer(transfer, now);
     else if (now >= transfer.nextAt) this.carryOn(transfer, now);

@@ -126,10 +126,14 @@ test('a file waits while a picture is on the air, before its offer and in its mi
       throw new Error('A picture or Morse code is on the air for longer than a packet can wait.');
     };
     await frequency.time.advance(5 * MINUTE);
+    // Somebody tries to hurry it.
+    sender.files.pause(id);
+    sender.files.resume(id);
+    await frequency.time.advance(1000);
     expect(sender.row()?.transfer).toMatchObject({ held: { why: 'radio' } });
     link.send = send;
   };
-  sender.send(20_000);
+  const id = sender.send(20_000);
   await sendPicture();
   await frequency.time.advance(MINUTE);
   expect(sender.row()?.transfer).toMatchObject({ state: 'sending', held: null });
@@ -137,7 +141,7 @@ test('a file waits while a picture is on the air, before its offer and in its mi
   await frequency.time.advance(5 * MINUTE);
   expect(sender.row()?.transfer.state).toBe('done');
   expect(receiver.received).toMatchObject([{ body: { length: 20_000 } }]);
-  expect(sender.log.filter((line) => line.includes('the radio takes nothing now'))).toHaveLength(2);
+  expect(sender.log.filter((line) => line.includes('the radio takes nothing now'))).toHaveLength(4);
 });
 
 test('a file that is accepted while a picture is on the air arrives after it', async () => {
