@@ -166,9 +166,10 @@ export class JobRunner {
   private record(job: WinlinkJob, { address, subject, body }: OutgoingMail): void {
     const id = `em-job:${job.id}`;
     const texts = { text: emailText(subject, body), preview: emailPreview(subject, body) };
+    const at = this.engine.now();
     this.mail = { id, state: 'queued' };
     this.write('winlink.recordSent', () =>
-      this.engine.modules.threads.recordEmail({ direction: 'out', id, address, ...texts, at: job.startedAt }),
+      this.engine.modules.threads.recordEmail({ direction: 'out', id, address, ...texts, at }),
     );
   }
 

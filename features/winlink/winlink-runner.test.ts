@@ -118,13 +118,17 @@ test('a long mail starts again after the login, and its conversation tells how f
   expect(await kept()).toMatchObject([{ direction: 'out', text: 'Hello\nFirst line\n/ex\nP' }]);
   await service.dismissJob();
   station.time.setClock(-3_600_000);
-  expect(await service.sendMail({ ...mail, subject: '', body: 'Short' })).toBeNull();
+  expect(await service.sendMail({ address: 'kim@example.com', subject: '', body: 'Short' })).toBeNull();
   await until(() => job(service)?.status === 'done');
-  expect(bots.winlink.sent[1]).toEqual({ to: 'sam@example.com', subject: '', lines: ['Short'] });
+  expect(bots.winlink.sent[1]).toEqual({ to: 'kim@example.com', subject: '', lines: ['Short'] });
+  const [short] = await station.app.messagesFor('email:kim@example.com');
+  expect(short?.createdAt).toBeLessThan(station.time.now());
   expect(await service.sendMail({ ...mail, subject: '' })).toBe('Subject is required.');
   await station.app.updateConfig(() => ({ messageIdMode: 'none' }));
+  const [first] = await kept();
   await service.sendMail(mail);
   await until(() => bots.winlink.sent.length === 3);
+  expect(await kept()).toMatchObject([{ id: first?.id }, { direction: 'out' }]);
 });
 
 test('a mail that was stopped is not repeated on the air', async () => {

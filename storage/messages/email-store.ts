@@ -3,7 +3,7 @@ import type { SqlDatabase } from '../sql';
 import { textOf } from '../sql-values';
 import { emailAddressKey, emailThreadId } from '../threads/thread-ids';
 import { ensureThread, type Thread } from '../threads/thread-rows';
-import { noteActivity } from '../threads/thread-summary';
+import { liveTime, noteActivity } from '../threads/thread-summary';
 import type { DeliveryState } from './delivery-states';
 import type { InboundFiling } from './message-inbound';
 import {
@@ -60,8 +60,9 @@ export class EmailStore {
 
   async recordEmailOutbound(row: EmailRow): Promise<Message> {
     const thread = await this.ensureEmailThread(row.address, row.at);
-    await this.insertEmailRow(thread.id, 'out', row);
-    await noteActivity(this.database, thread.id, { at: row.at, preview: row.preview });
+    const at = await liveTime(this.database, thread.id, row.at);
+    await this.insertEmailRow(thread.id, 'out', { ...row, at });
+    await noteActivity(this.database, thread.id, { at, preview: row.preview });
     return readBack(this.database, row.id, `email ${row.id} vanished immediately after insert`);
   }
 
