@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { KissDeframer } from '../../core';
-import { readLinkFrame } from '../../links/connected-mode/ax25-link-frame';
+import { KissDeframer, parseCallsign } from '../../core';
+import { readLinkFrame, writeLinkFrame } from '../../links/connected-mode/ax25-link-frame';
 import { KissTransport } from '../../links/kiss-transport';
 import { ListenerSet } from '../../links/listener-set';
 import type { ByteStream } from '../../links/streams/byte-stream';
@@ -206,6 +206,22 @@ test.each(['answers', 'dials'])('the device on the air does not end the session 
   expect(onAir.terminal.calls).toEqual([]);
   expect(onAir.notes.join()).not.toContain('KISS server');
   expect(north.terminal.state).toMatchObject([{ status: { state: 'connected' } }]);
+});
+
+test('a station that still believes in a session learns that it is over, though the end of it was heard back', async () => {
+  const south = await station(SOUTH, 2);
+  const north = await station(NORTH);
+  dial(north);
+  await time.advance(1000);
+  south.terminal.answer(1);
+  await time.advance(5000);
+  north.terminal.disconnect(1);
+  await time.advance(5000);
+  const frame = { destination: parseCallsign(SOUTH)!, source: parseCallsign(NORTH)!, path: [] };
+  const poll = writeLinkFrame({ ...frame, type: 'RR', command: true, pollFinal: true });
+  await (north.hub.get('radio 1') as KissTransport).sendLinkFrame(poll);
+  await time.advance(1000);
+  expect(air.sent.at(-1)).toBe('DM');
 });
 
 test('of many calls a few ring at a time', async () => {

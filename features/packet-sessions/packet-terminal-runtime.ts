@@ -231,9 +231,11 @@ export class PacketTerminalRuntime {
   }
 
   /** Another device of the station has answered a call, or dials itself. */
-  private leaveToOtherDevice({ source, destination }: RawLinkFrame): void {
+  private leaveToOtherDevice({ source, destination, type }: RawLinkFrame): void {
     if ([...this.managers.values()].some((manager) => hasLink(manager, source, destination))) return;
     const pair = pairKey(source, destination);
+    // The end of a session of this device's own comes back from digipeaters when the session is over.
+    if (type === 'DISC' || type === 'DM' || (type === 'UA' && !this.findCall(pair))) return;
     this.heldElsewhere.add(pair);
     this.dropCall(pair);
   }
