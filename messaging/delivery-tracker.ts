@@ -438,6 +438,7 @@ function isCopyOf({ frame, message }: Packet, record: TrackedMessage): boolean {
 
 interface Answer {
   readonly state: 'acked' | 'rejected';
+  /** In capitals, as the station numbers its messages: some radios know small letters alone. */
   readonly messageId: string;
   /** Null when the text is no callsign. */
   readonly addressee: Callsign | null;
@@ -450,12 +451,10 @@ export function answerOf({ message }: Packet): Answer | null {
   const messageId = isAnswer ? message.messageId : message.replyAck;
   if (messageId === undefined) return null;
   const state = message.kind === 'rej' ? 'rejected' : 'acked';
-  return { state, messageId, addressee: parseCallsign(message.addressee) };
+  return { state, messageId: messageId.toUpperCase(), addressee: parseCallsign(message.addressee) };
 }
 
 function isAnswerTo({ unnumbered, messageId, to, from }: TrackedMessage, answer: Answer, source: Callsign): boolean {
-  // Some radios know capitals alone, or small letters.
-  const isNumber = messageId.toUpperCase() === answer.messageId.toUpperCase();
-  if (unnumbered || !isNumber || !callsignEquals(to, source)) return false;
+  if (unnumbered || messageId !== answer.messageId || !callsignEquals(to, source)) return false;
   return !answer.addressee || callsignEquals(from, answer.addressee);
 }

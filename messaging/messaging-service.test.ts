@@ -112,6 +112,7 @@ test('a link that takes a copy late widens the way it went', async () => {
 
 test('a message that was given up is delivered after all when its acknowledgement comes the next day', async () => {
   const { messaging, store, time, hear, eventsOf } = await newStation();
+  await messaging.setWireIdSlot(2);
   const { messageIds } = await messaging.send('N1PEER', 'Hello');
   for (let copy = 0; copy < 7; copy++) {
     await time.advance(200_000);
@@ -121,7 +122,7 @@ test('a message that was given up is delivered after all when its acknowledgemen
   await messaging.settle();
   expect((await stored())?.state).toBe('failed');
   await time.advance(86_400_000);
-  for (const copy of ['', '}']) await hear('is', `N1PEER>APRS::N0CALL   :ack00${copy}`);
+  for (const end of ['', '}']) await hear('is', `N1PEER>APRS::N0CALL   :acki0${end}`);
   expect(await stored()).toMatchObject({ state: 'acked', resolvedVia: 'is' });
   expect(eventsOf('delivery').filter(({ state }) => state === 'acked')).toHaveLength(1);
 });
