@@ -283,12 +283,6 @@ export class DeliveryTracker {
     this.listeners.tell({ type: 'cancelled', message: record });
   }
 
-  /** Takes the mark away; whoever wants the message sent again adopts it. */
-  uncancel(id: string): void {
-    const record = this.records.get(id);
-    if (record) record.cancelledAt = null;
-  }
-
   forget(id: string): boolean {
     return this.records.delete(id);
   }
