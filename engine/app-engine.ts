@@ -132,6 +132,8 @@ export interface DerivedState {
 
 export interface SendError {
   readonly text: string;
+  /** The message that it is about, and its conversation; null for what is about none. */
+  readonly messageId: string | null;
   readonly threadId: string | null;
   /** The links or the path refused it; it wasn't tried. */
   readonly blocked: boolean;

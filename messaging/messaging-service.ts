@@ -238,6 +238,7 @@ export class MessagingService {
   }
 
   private followDelivery({ type, message }: DeliveryTrackerEvent): void {
+    if (type === 'cancelled') this.context.emit({ type: 'stopped', messageId: message.id });
     if (type !== 'state-changed' && type !== 'via-changed') return;
     this.persistDelivery(message);
     if (type === 'via-changed') return;

@@ -45,6 +45,8 @@ export type MessagingEvent =
     }
   /** Every link has answered for a copy of a message. */
   | { readonly type: 'tried'; readonly messageId: string; readonly outcome: SendOutcome }
+  /** A message was stopped, here or on another device. */
+  | { readonly type: 'stopped'; readonly messageId: string }
   /** A message that still waited is no longer sent. */
   | { readonly type: 'dropped'; readonly messageId: string; readonly to: string; readonly reason: DropReason }
   | {

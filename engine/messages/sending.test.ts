@@ -118,6 +118,7 @@ test('a message whose first kind of link refuses it goes out over the other', as
 test.each<[string, (station: DrivenStation, message: Message) => Promise<unknown>]>([
   ['answered', (station, { wireId }) => station.hearOnline(`Q1ABC>APRS,TCPIP*,qAC,T2FAKE::Q0OWN    :ack${wireId}`)],
   ['stopped', ({ app }, { id }) => app.stopSending(id)],
+  ['stopped on another device', ({ engine }, { id }) => engine.holdings.store.outbound.recordStop(id, 1)],
   ['deleted', ({ app }, { id }) => app.deleteMessage(id)],
 ])('why a message isn’t sent is told until it is %s', async (_, end) => {
   const station = await startConnectedStation({ config: { path: [...'ABCDEFGHI'], beacons: [], messageRoute: 'rf' } });
