@@ -241,8 +241,9 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
     const { bytesReceived } = this;
     await new Promise<void>((resolve, reject) => {
       // A radio that hears others has the packet and waits for its turn. Told that it failed, its sender would repeat it.
-      const isWaiting = () => this.bytesReceived > bytesReceived && resolve();
-      const timer = this.timing.setTimeout(isWaiting, LONGEST_WRITE_MS);
+      const timer = this.timing.setTimeout(() => {
+        if (this.bytesReceived > bytesReceived) resolve();
+      }, LONGEST_WRITE_MS);
       const answered = () => {
         this.timing.clearTimeout(timer);
         if (this.writing?.stream === stream) this.writing = null;
