@@ -1,6 +1,6 @@
 import { dequal } from 'dequal';
+import { ClockWatch } from '../../foundation/time/clock-watch';
 import type { Clocks } from '../../foundation/time/timing';
-import { ClockWatch } from '../timers/clock-watch';
 
 interface HeardRow {
   readonly lastHeardAt: number;

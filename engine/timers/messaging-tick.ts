@@ -1,11 +1,11 @@
 import { subscribeLanguage } from '../../foundation/locale/language';
 import { noteApp } from '../../foundation/logs/app-log';
+import { ClockWatch } from '../../foundation/time/clock-watch';
 import { AprsIsTransport } from '../../links/aprs-is/aprs-is-transport';
 import { sweepQuietRadios } from '../../links/radios/quiet-radios';
 import type { Holdings } from '../holdings';
 import { reportRadioOutcomes } from '../links/radio-outcomes';
 import type { MessagingTickModule } from '../modules';
-import { ClockWatch } from './clock-watch';
 import { NetReminders } from './net-reminders';
 import { spanText } from './span-text';
 

@@ -1,13 +1,8 @@
+import { type Clocks, ClockWatch } from './clock-watch';
+
 /** No version of this program is older, so a clock that says an earlier time was never set. */
 const EARLIEST = Date.UTC(2025, 0, 1);
-/** Clocks that are kept right over the network go back and forth a little now and then. */
-const SLACK_MS = 60_000;
 const STEADY_MS = 86_400_000;
-
-interface Clocks {
-  readonly now: () => number;
-  readonly uptime: () => number;
-}
 
 /**
  * A small computer without a clock battery begins in 1970 or 2000, and is told the time some minutes later. Until then
@@ -19,12 +14,13 @@ export class TimeOfDay {
   private epoch = EARLIEST;
   /** By how much the clock that counts is ahead of the one at hand. */
   private ahead = 0;
-  /** The time of day at uptime zero when somebody last asked for the steady one, and since when it is that. */
-  private lastEpoch = Number.NaN;
+  private readonly watch: ClockWatch;
+  /** When somebody last set the clock, by the uptime. */
   private steadySince = 0;
 
   constructor(clocks: Clocks) {
     this.clocks = clocks;
+    this.watch = new ClockWatch({ now: () => this.now(), uptime: clocks.uptime });
   }
 
   now(): number {
@@ -39,8 +35,7 @@ export class TimeOfDay {
   steady(): number {
     const uptime = this.clocks.uptime();
     const epoch = this.now() - uptime;
-    if (Math.abs(epoch - this.lastEpoch) > SLACK_MS) this.steadySince = uptime;
-    this.lastEpoch = epoch;
+    if (this.watch.leap() !== 0) this.steadySince = uptime;
     if (uptime - this.steadySince >= STEADY_MS) this.epoch = epoch;
     return Math.min(this.epoch, epoch) + uptime;
   }

@@ -1,7 +1,10 @@
-import type { Clocks } from '../../foundation/time/timing';
-
 /** Clocks that are kept right over the network go back and forth a little now and then. */
 const SLACK_MS = 60_000;
+
+export interface Clocks {
+  readonly now: () => number;
+  readonly uptime: () => number;
+}
 
 /** Notices when somebody sets the clock. */
 export class ClockWatch {
