@@ -75,12 +75,20 @@ test('sending again keeps the number of a message that may still be answered, an
   expect(await sendAgain('failed', false)).toEqual({ count: 2, sameNumber: true, state: 'transmitted' });
 });
 
-test('a message is sent again as the callsign of the operator that it was sent as', async () => {
-  const station = await startConnectedStation({ config: { extraIdentities: [{ callsign: 'Q0OWN-5', ack: true }] } });
-  await station.app.send('Q1ABC', 'once', { as: 'Q0OWN-5', requestAck: false });
-  await station.app.retry((await newest(station, 'direct:Q1ABC@Q0OWN-5'))!.id);
-  expect(await station.app.messagesFor('direct:Q1ABC@Q0OWN-5')).toHaveLength(2);
-});
+test.each([
+  ['this device', null],
+  ['another device', 'sync'],
+])(
+  'a message that %s has sent goes out again as the same callsign, and without a number where it had none',
+  async (_, origin) => {
+    const station = await startConnectedStation({ config: { extraIdentities: [{ callsign: 'Q0OWN-5', ack: true }] } });
+    await station.app.send('Q1ABC', 'once', { as: 'Q0OWN-5', requestAck: false });
+    await station.engine.holdings.store.db.execute('UPDATE messages SET origin = ?', [origin]);
+    await station.app.retry((await newest(station, 'direct:Q1ABC@Q0OWN-5'))!.id);
+    const sent = await station.app.messagesFor('direct:Q1ABC@Q0OWN-5');
+    expect(sent.map(({ wireId }) => wireId)).toEqual([null, null]);
+  },
+);
 
 test('a path that no radio can carry is told of at the message that APRS-IS took, until it is sent again with another', async () => {
   const station = await startConnectedStation({ config: { path: [...'ABCDEFGHI'], beacons: [] } });
