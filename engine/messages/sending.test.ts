@@ -47,13 +47,18 @@ test('a check-in of a net that counts radio alone stays on the radio, however of
 });
 
 test('whoever leaves a net, or comes back, is not overruled by an earlier request that was never acknowledged', async () => {
-  const { app, radio, time } = await startConnectedStation();
+  const { app, radio, time } = await startConnectedStation({
+    config: { extraIdentities: [{ callsign: 'Q0OWN-5', ack: true }] },
+  });
   await app.joinNet('hotg');
+  // Another callsign is another member.
+  await app.send('ANSRVR', 'U HOTG', { as: 'Q0OWN-5', requestAck: false });
+  expect(await app.messagesFor('service:ANSRVR')).toMatchObject([{ text: 'J HOTG', cancelledAt: null }, {}]);
   await app.send('ANSRVR', 'U HOTG');
   await app.send('ANSRVR', 'J HOTG', { requestAck: false });
   await time.advance(600_000);
   const sent = radio.packets.map((packet) => packet.slice(packet.indexOf('::') + 12));
-  expect(sent).toEqual(['J HOTG{00', 'U HOTG{01', 'J HOTG']);
+  expect(sent).toEqual(['J HOTG{00', 'U HOTG', 'U HOTG{02', 'J HOTG']);
 });
 
 test('sending again keeps the number of a message that may still be answered, and takes a new one otherwise', async () => {

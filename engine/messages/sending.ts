@@ -73,7 +73,6 @@ export class Sending implements SendingModule {
     const { messaging, store, config } = this.engine;
     this.serviceReplies.noteSent(to, text);
     const addressee = parseCallsign(to);
-    if (addressee?.call === NET_SERVER) await this.stopContrary(text);
     const groupChannels = addressee && this.groupChannels(addressee);
     if (groupChannels) noteGroup(addressee, groupChannels);
     const held = heldOption(options);
@@ -82,7 +81,9 @@ export class Sending implements SendingModule {
     if (report) this.engine.features.reports.captureCrash(report, 'nonfatal', { where: 'send.unknownIdentity' });
 
     const requestAck = groupChannels ? false : options.requestAck;
-    const message = { text, requestAck, from: as ?? stationIdentity(config), held };
+    const from = as ?? stationIdentity(config);
+    if (addressee?.call === NET_SERVER) await this.stopContrary(from, text);
+    const message = { text, requestAck, from, held };
     const problem = addressee && this.holderReason(addressee, text, held?.heldTo);
     if (addressee && problem) {
       await this.leaveToHolder(addressee, message, store, problem);
@@ -251,7 +252,7 @@ export class Sending implements SendingModule {
   }
 
   /** An earlier request that still waits for its acknowledgement would overrule whoever leaves a net, or comes back. */
-  private async stopContrary(text: string): Promise<void> {
+  private async stopContrary(from: Callsign, text: string): Promise<void> {
     const [, wish, net] = /^([JKU]) (\S+)$/i.exec(text.trim()) ?? [];
     if (wish === undefined) return;
     const contrary = wish.toUpperCase() === 'U' ? ['J', 'K'] : ['U'];
@@ -259,7 +260,10 @@ export class Sending implements SendingModule {
     // Another of the user's devices may have sent it, which ends it there as well.
     const asked = await this.engine.store.messages.listMessages(`service:${NET_SERVER}`);
     const isContrary = (message: Message) =>
-      message.direction === 'out' && canStopDelivery(message) && requests.includes(message.text.toUpperCase());
+      message.direction === 'out' &&
+      message.own === formatCallsign(from) &&
+      canStopDelivery(message) &&
+      requests.includes(message.text.toUpperCase());
     for (const { id } of asked.filter(isContrary)) await this.stopSending(id);
   }
 
