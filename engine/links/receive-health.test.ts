@@ -78,13 +78,17 @@ test('a server that says nothing any more is dialled again', async () => {
   ]);
 });
 
-test('nothing is repeated, and no call answered, that came while the station was halted', async () => {
+test.each([
+  ['a host', 'runs'],
+  ['a page', 'slows'],
+] as const)('%s repeats nothing, and answers no call, that came while it was halted', async (_, workBehind) => {
   const rule = { id: 'wide', enabled: true, priority: 0, fromChannelIds: [], toChannelIds: [], alias: 'WIDE' } as const;
   const rules = [{ ...rule, aliasType: 'widen', maxHops: 2, action: 'repeat', viscousMs: 0 }] as const;
   const station = await startConnectedStation({
     config: { digipeater: { ...DEFAULT_DIGIPEATER, enabled: true, rules } },
     features: { gateways: { igate: null, digipeater: (deps) => new Digipeater(deps), kissServer: null } },
   });
+  station.front.workBehind = workBehind;
   await station.time.advance(10_000);
   station.time.sleep(5 * MINUTE);
   const call = Uint8Array.of(...frameToAx25(frameOf('Q1ABC>Q0OWN:')).slice(0, 14), 0x3f);
