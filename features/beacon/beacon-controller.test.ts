@@ -191,6 +191,16 @@ test('an emergency is called every minute, and taken back once for each SSID tha
   expect(await sentIn(600)).toEqual([]);
 });
 
+test('a hidden page, whose timers run about once a minute, calls for help each time', async () => {
+  await startBeaconing({});
+  await station.app.activateEmergency('');
+  await quiet();
+  for (const passed of [60_005, 59_996, 60_004]) {
+    station.time.sleep(passed);
+    expect(await sentIn(0)).toHaveLength(1);
+  }
+});
+
 test('neither a call for help nor the end of a link waits for a disk that hangs', async () => {
   await startBeaconing({});
   const { store, hub } = station.engine.holdings;

@@ -32,7 +32,8 @@ export interface EmergencyBeaconState {
   readonly withinMetres: number | null;
 }
 
-const EMERGENCY_MIN_SECONDS = 60;
+/** Nearly a minute: the timers of a hidden page run once in one, and now and then a moment early. */
+const EMERGENCY_MIN_MS = 59_000;
 const CALL = 'call';
 const ALL_CLEAR = 'all-clear';
 const NOTHING_SENT: EmergencyBeaconState = {
@@ -76,7 +77,7 @@ export class EmergencyBeacon {
     const sender = this.sender();
     if (!sender) return this.fail(t('beacon.error.setCallsignFirst'));
     const { timing } = this.deps;
-    const isTooSoon = timing.uptime() - this.sentAt < EMERGENCY_MIN_SECONDS * 1000;
+    const isTooSoon = timing.uptime() - this.sentAt < EMERGENCY_MIN_MS;
     if (isTooSoon && !forced) return false;
     let wasSent = false;
     await this.sending.run(CALL, async () => {
