@@ -262,7 +262,7 @@ export interface SendingModule extends EngineModule, SendingOperations {
   resumeWatch(messageId: string, heard: HeardFromPeer): Promise<void>;
   /** Nothing more goes out under a callsign that is no longer the operator's. */
   stopFormerIdentities(): Promise<void>;
-  /** What waits for the channels of a group that is removed would go out on all others. */
+  /** What waits for the channels of a group would go out on all others once the group, or the whole feature, is gone. */
   stopFormerGroups(): Promise<void>;
   /**
    * What keeps this device from sending a message itself, while another of the user's devices is on the air as the station

@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { CONFIG_KEY } from '../../config/app-config';
 import { saveConfig } from '../../config/load-config';
 import { DEFAULT_MESSAGE_GROUPS } from '../../config/message-settings';
 import type { BeaconProfile } from '../../features/beacon/beacon-profile';
+import { type FeatureFlags, FLAG_DEFAULTS, followStationFlags, ownFlags } from '../../foundation/remote/feature-flags';
+import { Published } from '../../foundation/state/published';
 import type { Message } from '../../storage';
 import { type DrivenStation, RADIO_CHANNEL, until } from '../../test/driven-station';
 import { startConnectedStation } from '../../test/start-station';
@@ -143,12 +146,29 @@ test.each<[string, (station: DrivenStation, message: Message) => Promise<unknown
   expect(station.app.sendError).toBeNull();
 });
 
-test('what waits for the radio of a group does not go out over the internet because the group is removed', async () => {
+test.each<[string, (station: DrivenStation, flags: Published<FeatureFlags>) => Promise<unknown>]>([
+  ['the group is removed', ({ app }) => app.updateConfig({ messageGroups: [] })],
+  [
+    'settings without the group are restored',
+    async ({ app }) => {
+      const backup = await app.exportBackup({ messages: false });
+      const settings = { ...backup.settings, [CONFIG_KEY]: { ...app.config, messageGroups: [] } };
+      await app.applyBackup({ ...backup, settings }, { mode: 'restore' });
+    },
+  ],
+  ['the feature is switched off', async (_, flags) => flags.set({ ...FLAG_DEFAULTS, 'group-messages': false })],
+])('what waits for the radio of a group does not go out over the internet because %s', async (_, end) => {
+  const flags = new Published<FeatureFlags>(FLAG_DEFAULTS);
+  followStationFlags(flags);
+  onTestFinished(() => followStationFlags(ownFlags));
   const messageGroups = [{ name: 'CLUB', enabled: true, receiveVia: [], sendVia: [RADIO_CHANNEL], offAt: null }];
   const station = await startConnectedStation({ config: { messageGroups } });
-  await station.engine.holdings.hub.get(RADIO_CHANNEL)!.close();
+  await station.app.updateConfig(({ channels }) => ({
+    channels: channels.map((channel) => ({ ...channel, enabled: channel.id !== RADIO_CHANNEL })),
+  }));
   await station.app.send('CLUB', 'at the usual place');
-  await station.app.updateConfig({ messageGroups: [] });
+  await end(station, flags);
+  await station.connected();
   await station.time.advance(60_000);
   expect(await newest(station, 'group:CLUB')).toMatchObject({ state: 'queued', cancelledAt: expect.any(Number) });
 });

@@ -1,11 +1,5 @@
 import { maySignAs, resolveSendAs } from '../../config/identities';
-import {
-  findGroup,
-  groupSendVia,
-  type LongMessageDecision,
-  longMessageDecision,
-  maxTextFor,
-} from '../../config/message-settings';
+import { groupSendVia, type LongMessageDecision, longMessageDecision, maxTextFor } from '../../config/message-settings';
 import {
   BULLETIN_SLOTS,
   type Callsign,
@@ -176,7 +170,7 @@ export class Sending implements SendingModule {
     for (const { id, state } of tracker.pending()) {
       if (state !== 'queued') continue;
       const group = groupThreadName((await store.messages.getMessage(id))?.threadId ?? '');
-      if (group !== null && !findGroup(this.engine.config.messageGroups, group)) await this.stopSending(id);
+      if (group !== null && !this.groupChannels({ call: group, ssid: 0 })) await this.stopSending(id);
     }
   }
 
