@@ -55,6 +55,14 @@ test('one picture goes out at a time, and tells how far it is and how it ended',
   expect(state()).toMatchObject({ last: null, problem: null });
 });
 
+test('a picture that has to give way to an emergency while it starts is ended at once', async () => {
+  const { sender, modem } = senderOnModem();
+  const started = sender.send(prepare, 240);
+  sender.stopSending('for an emergency');
+  await started;
+  expect(modem.stopSendingSstv).toHaveBeenCalledOnce();
+});
+
 test('a picture that is out before the modem has answered is not shown as being sent', async () => {
   const { sender, modem, state, tells } = senderOnModem();
   modem.sendSstv.mockImplementationOnce(async () => {

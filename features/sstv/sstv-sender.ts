@@ -36,6 +36,8 @@ export class SstvSender {
   private readonly modem: Modem;
   private isFollowing = false;
   private isStarting = false;
+  /** Why it shall stop as soon as it has started. */
+  private stopReason: string | null = null;
 
   constructor(modem: Modem) {
     this.modem = modem;
@@ -44,6 +46,7 @@ export class SstvSender {
   async send(prepare: Preparing, height: number, copy?: SpeakerCopy): Promise<void> {
     if (this.isStarting || this.transmission.get().sending) return;
     this.isStarting = true;
+    this.stopReason = null;
     this.follow();
     this.change({ problem: null, last: null, speaker: 'off' });
     if (copy) this.modem.setSstvSendSpeaker(copy.on, sstvSpeakerGain(copy.volume), copy.output);
@@ -60,6 +63,7 @@ export class SstvSender {
       if (!this.transmission.get().last) {
         this.change({ sending: { via, mode, linesSent: 0, height, part: 'picture' } });
       }
+      if (this.stopReason !== null) this.stopSending(this.stopReason);
     } catch (error) {
       this.fail('could not send', error);
     } finally {
@@ -69,6 +73,7 @@ export class SstvSender {
 
   /** How it ended tells the transmission. */
   stopSending(why = 'by the operator'): void {
+    if (this.isStarting) this.stopReason = why;
     if (!this.transmission.get().sending) return;
     noteApp('sstv', `sending stopped ${why}`);
     this.modem.stopSendingSstv();
