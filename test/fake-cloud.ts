@@ -61,6 +61,8 @@ export class FakeCloud extends FakeBackEnd {
   constructor() {
     super();
     this.lines = new WebSocketServer({ server: this.server, path: '/api/sync/live' });
+    // Told of a port that is taken, it would end the test, and the server asks for the next one.
+    this.lines.on('error', () => {});
     this.lines.on('connection', (socket) => this.serveLine(socket));
     this.reply('/api/installs/register', ({ body }) => {
       const { id, token } = this.register(body);
