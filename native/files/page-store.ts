@@ -57,8 +57,12 @@ export class PageStore {
       // Half a step later than its last part, which a tab that is still at work may be about to store once more.
       if (count > 1 && text !== null) parts.put({ file, order: order + 0.5, page, whole: true, text } satisfies Part);
     }
-    await endOf(transaction);
-    clearJournal(journal);
+    try {
+      await endOf(transaction);
+      clearJournal(journal);
+    } catch {
+      // A full disk. The parts can be read all the same, and stay as they are.
+    }
     return files;
   }
 
