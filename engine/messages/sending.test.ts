@@ -59,9 +59,11 @@ test('whoever leaves a net, or comes back, is not overruled by an earlier reques
   expect(await app.messagesFor('service:ANSRVR')).toMatchObject([{ text: 'J HOTG', cancelledAt: null }, {}]);
   await app.send('ANSRVR', 'U HOTG');
   await app.send('ANSRVR', 'J HOTG', { requestAck: false });
+  await app.send('ANSRVR', 'U HOTG');
+  await app.send('ANSRVR', 'CQ HOTG good evening', { requestAck: false });
   await time.advance(600_000);
   const sent = radio.packets.map((packet) => packet.slice(packet.indexOf('::') + 12));
-  expect(sent).toEqual(['J HOTG{00', 'U HOTG', 'U HOTG{02', 'J HOTG']);
+  expect(sent).toEqual(['J HOTG{00', 'U HOTG', 'U HOTG{02', 'J HOTG', 'U HOTG{04', 'CQ HOTG good evening']);
 });
 
 test('sending again keeps the number of a message that may still be answered, and takes a new one otherwise', async () => {

@@ -16,6 +16,7 @@ import { oneOf } from '../../foundation/state/stored-values';
 import { transmitRefusal } from '../../links/guarded-hub';
 import { canStopDelivery, type StopOutcome } from '../../messaging/delivery-status';
 import type { HeldTo } from '../../messaging/delivery-tracker';
+import { readCommand } from '../../messaging/groups/group-talk';
 import type { MessagingService } from '../../messaging/messaging-service';
 import type { CarryProblem, SendMessageOptions, TransientOutcome } from '../../messaging/messaging-types';
 import { type HeldRoute, netSlug, relayRequestId } from '../../messaging/relay-ids';
@@ -247,18 +248,17 @@ export class Sending implements SendingModule {
 
   /** An earlier request that still waits for its acknowledgement would overrule whoever leaves a net, or comes back. */
   private async stopContrary(from: Callsign, text: string): Promise<void> {
-    const [, wish, net] = /^([JKU]) (\S+)$/i.exec(text.trim()) ?? [];
-    if (wish === undefined) return;
-    const contrary = wish.toUpperCase() === 'U' ? ['J', 'K'] : ['U'];
-    const requests = contrary.map((request) => `${request} ${net}`.toUpperCase());
+    const wanted = readCommand(text);
+    if (!wanted || wanted.kind === 'describe') return;
+    const contrary = wanted.kind === 'leave' ? ['join', 'keep'] : ['leave'];
     // Another of the user's devices may have sent it, which ends it there as well.
     const asked = await this.engine.store.messages.listMessages(`service:${NET_SERVER}`);
-    const isContrary = (message: Message) =>
-      message.direction === 'out' &&
-      message.own === formatCallsign(from) &&
-      canStopDelivery(message) &&
-      requests.includes(message.text.toUpperCase());
-    for (const { id } of asked.filter(isContrary)) await this.stopSending(id);
+    const isOurs = (message: Message) =>
+      message.direction === 'out' && message.own === formatCallsign(from) && canStopDelivery(message);
+    for (const { id, text } of asked.filter(isOurs)) {
+      const request = readCommand(text);
+      if (request?.group === wanted.group && contrary.includes(request.kind)) await this.stopSending(id);
+    }
   }
 
   /** The channels on which a group's messages go out; null for a callsign that is no group's name. */
