@@ -11,23 +11,37 @@ import type { LentBrowser } from './location-service';
 /** The browser asks by itself, and a beacon from a fixed position needs no answer. */
 const GRANTED: LocationPermission = { status: 'granted', granted: true, canAskAgain: true, expires: 'never' };
 
+/** A window that is halted, by a dialog or to save power, keeps its socket and answers nothing. */
+const HALTED_AFTER_MS = 5000;
+
+interface LendingWindow {
+  readonly browser: LentBrowser;
+  readonly gone: AbortSignal;
+}
+
 /**
  * The location service of the desktop host. While no window is open, or none of the browsers may tell, there are no
  * fixes, and whoever waits for one goes on waiting.
  */
 export class LentBrowsers implements PlatformLocation {
-  /** The last one to come is asked first: the user is most likely looking at it. */
-  private browsers: readonly LentBrowser[] = [];
+  /** Those in front first: browsers don't tell a hidden page where it is, and nobody sees what it asks. */
+  private windows: readonly LendingWindow[] = [];
   private readonly watches = new Set<BrowserWatch>();
   private asking: Promise<unknown> | null = null;
 
-  lend(browser: LentBrowser, gone: AbortSignal): void {
+  /** Called again when the window comes to the front, or leaves it. */
+  lend(browser: LentBrowser, inFront: boolean, gone: AbortSignal): void {
     if (gone.aborted) return;
-    this.browsers = [browser, ...this.browsers];
-    gone.addEventListener('abort', () => {
-      this.browsers = this.browsers.filter((other) => other !== browser);
-      this.moveWatches();
-    });
+    const known = this.windows.find((window) => window.gone === gone);
+    const others = this.windows.filter((window) => window !== known);
+    const window = known ?? { browser, gone };
+    this.windows = inFront ? [window, ...others] : [...others, window];
+    if (!known) {
+      gone.addEventListener('abort', () => {
+        this.windows = this.windows.filter((other) => other !== window);
+        this.moveWatches();
+      });
+    }
     this.moveWatches();
   }
 
@@ -37,9 +51,9 @@ export class LentBrowsers implements PlatformLocation {
 
   /** Doesn't wait for the user: beacons from a fixed position mustn't. */
   async requestForegroundPermissions(): Promise<LocationPermission> {
-    const [browser] = this.browsers;
-    if (!browser || (await this.allowed())) return GRANTED;
-    const asking = browser.ask().catch(() => false);
+    const [window] = this.windows;
+    if (!window || (await this.allowed())) return GRANTED;
+    const asking = window.browser.ask().catch(() => false);
     this.asking = asking;
     void asking.then((isAllowed) => {
       if (this.asking === asking) this.asking = null;
@@ -87,8 +101,10 @@ export class LentBrowsers implements PlatformLocation {
   }
 
   private async allowed(): Promise<LentBrowser | null> {
-    for (const browser of this.browsers) {
-      if (await browser.isAllowed().catch(() => false)) return browser;
+    const late = new Promise<false>((resolve) => setTimeout(resolve, HALTED_AFTER_MS, false));
+    const answers = this.windows.map(({ browser }) => ({ browser, isAllowed: browser.isAllowed().catch(() => false) }));
+    for (const { browser, isAllowed } of answers) {
+      if (await Promise.race([isAllowed, late])) return browser;
     }
     return null;
   }

@@ -31,9 +31,9 @@ export interface LocationService {
   locate(): Promise<LocationFix>;
   /**
    * A computer doesn't know where it is; the browser of one of its windows may. A window of the desktop host lends it to
-   * the station until it has gone.
+   * the station until it has gone, and says whenever it comes to the front or leaves it.
    */
-  lendBrowser(browser: LentBrowser): Promise<void>;
+  lendBrowser(browser: LentBrowser, inFront: boolean): Promise<void>;
 }
 
 /** The location service of a window's browser, as it crosses to the station. */

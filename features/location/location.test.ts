@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { OwnPosition } from '../../engine/features/location';
 import type { AprsLocationModule, LocationFix, WatchedFix } from '../../native/location/api';
 import { DrivenTime, settled } from '../../test/driven-time';
@@ -103,7 +103,8 @@ test('a computer finds out where it is from the browsers of its windows, as they
     browser.next = fixAt(START, latitude, 0);
     const closing = new AbortController();
     const service = serviceFor(closing.signal);
-    return { browser, service, close: () => closing.abort(), open: () => service.lendBrowser(lentBrowser(browser)) };
+    const open = (inFront = true) => service.lendBrowser(lentBrowser(browser), inFront);
+    return { browser, service, close: () => closing.abort(), open };
   });
   const [first, second] = windows as [(typeof windows)[0], (typeof windows)[0]];
   second.browser.granted = false;
@@ -113,10 +114,30 @@ test('a computer finds out where it is from the browsers of its windows, as they
   expect((await second.service.locate()).coords.latitude).toBe(1);
 
   second.browser.granted = true;
+  await second.open(false);
+  await settled();
+  expect([first.browser.watches, second.browser.watches]).toEqual([1, 0]);
   first.close();
   await settled();
   second.browser.moveTo(fixAt(START, 2.5, 0));
   expect(seen).toEqual([2.5]);
+});
+
+test('a halted window keeps no other one from telling where the computer is', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { forBeacons, serviceFor } = locationIn(new DrivenTime());
+  const inUse = new FakeLocation();
+  inUse.next = fixAt(START, 1, 0);
+  const halted = { ...lentBrowser(new FakeLocation()), isAllowed: () => new Promise<boolean>(() => {}) };
+  for (const browser of [lentBrowser(inUse), halted]) {
+    await serviceFor(new AbortController().signal).lendBrowser(browser, true);
+  }
+  const asked = forBeacons.locator.requestForegroundPermissionsAsync();
+  const found = forBeacons.locator.getCurrentPositionAsync();
+  // Whoever calls for help waits for a position no longer than that.
+  await vi.advanceTimersByTimeAsync(9000);
+  expect([(await asked).granted, await found]).toEqual([true, expect.objectContaining({ coords: inUse.next.coords })]);
 });
 
 class FakeReceiver implements GpsReceiver {

@@ -83,7 +83,7 @@ export function createStationLocation({
       isSwitchedOn: () => locator.hasServicesEnabledAsync(),
       warm: () => cache.warmLocation(),
       locate: () => locator.getCurrentPositionAsync({ accuracy: 'high' }),
-      lendBrowser: async (browser) => browsers.lend(browser, gone),
+      lendBrowser: async (browser, inFront) => browsers.lend(browser, inFront, gone),
     }),
   };
 }
