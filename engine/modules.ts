@@ -106,7 +106,7 @@ export interface ConfigurationModule extends EngineModule {
   /** Runs what replaces the stored configuration. What changes meanwhile holds at once, and is saved when that is over. */
   saveAfter<T>(replace: () => Promise<T>): Promise<T>;
   /** Resolves when the links follow, or when a newer request has taken this one's place. */
-  rebuildLinks(config: AppConfig, options?: { readonly force?: boolean }): Promise<void>;
+  rebuildLinks(options?: { readonly force?: boolean }): Promise<void>;
   /** What else is done to the links takes its turn here: `linkQueue.exclusive(task)`. */
   readonly linkQueue: Pick<ApplyQueue<never, void>, 'exclusive'>;
   applyConsents(config: AppConfig, previous: AppConfig | null): void;

@@ -72,7 +72,7 @@ export class AprsIsSessions {
   }
 
   private dropped(id: string, link: AprsIsTransport, reason: string): void {
-    const { modules, config } = this.engine;
+    const { modules } = this.engine;
     const known = this.drops.get(id) ?? NO_DROPS;
     const duplicate = link.duplicateLoginSuspected;
     if (duplicate && !known.duplicate) {
@@ -88,7 +88,7 @@ export class AprsIsSessions {
         id,
         `the site's bridge does not take ${link.loginName()} as a login name yet; using a numbered name until this page is loaded again`,
       );
-      this.engine.detach('aprsIs.numberLogins', () => modules.configuration.rebuildLinks(config));
+      this.engine.detach('aprsIs.numberLogins', () => modules.configuration.rebuildLinks());
     }
 
     if (reason === known.reason) {

@@ -99,7 +99,7 @@ export class ServerFilter implements ServerFilterModule {
     const choice = anotherLoginName(this.suffix, callsign, this.engine.random, this.numbered);
     await this.keepSuffix(choice);
     noteApp('aprs-is', `picked a new login name, ${choice.login}: the server kept ending sessions under ${used}`);
-    await this.engine.modules.configuration.rebuildLinks(this.engine.config);
+    await this.engine.modules.configuration.rebuildLinks();
   }
 
   numberLogins(): boolean {

@@ -91,6 +91,18 @@ test('a setting that is changed while a backup is taken over neither gets lost n
   expect(await app.readStoredJson('app.config', {})).toMatchObject(expected);
 });
 
+test('a radio that is switched off while a backup is taken over stays off', async () => {
+  const { app, engine, window } = await startStation();
+  const backup = await app.exportBackup();
+  await app.updateConfig({ units: 'metric' });
+  const taking = app.applyBackup(backup, { mode: 'restore' });
+  await new Promise<void>((taken) => window.engine.subscribe(taken));
+  const off: ChannelPatch = { enabled: false };
+  await app.updateConfig(({ channels }) => ({ channels: patchChannel(channels, RADIO_CHANNEL, off) }));
+  await taking;
+  expect(engine.holdings.hub.get(RADIO_CHANNEL)).toBeUndefined();
+});
+
 test('what a backup limits to one radio goes by no other that has its id on this computer', async () => {
   const station = await startStation({ config: { messageSendVia: [RADIO_CHANNEL] } });
   const backup = await station.app.exportBackup();

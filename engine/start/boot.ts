@@ -47,7 +47,7 @@ export async function boot(engine: Holdings, store: AprsStore): Promise<void> {
   engine.comeUp();
   for (const module of Object.values(engine.modules)) module.start?.();
   startUpkeep(engine);
-  await engine.modules.configuration.rebuildLinks(engine.config);
+  await engine.modules.configuration.rebuildLinks();
   engine.modules.views.refresh();
   tidyUp(engine, store);
 }

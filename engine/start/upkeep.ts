@@ -40,7 +40,7 @@ export function startUpkeep(engine: Holdings): void {
   followGroups();
   engine.whileRunning(onFeatureFlagsChange(followGroups));
   // Whether HF is on decides about the speed of a sound modem. Links that it doesn't touch stay as they are.
-  const followHf = () => engine.detach('links.flags', () => engine.modules.configuration.rebuildLinks(engine.config));
+  const followHf = () => engine.detach('links.flags', () => engine.modules.configuration.rebuildLinks());
   engine.whileRunning(onFeatureFlagsChange(followHf));
 }
 
