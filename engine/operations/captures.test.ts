@@ -91,15 +91,19 @@ test('a setting that is changed while a backup is taken over neither gets lost n
   expect(await app.readStoredJson('app.config', {})).toMatchObject(expected);
 });
 
-test('a radio that is switched off while a backup is taken over stays off', async () => {
+test('what is changed while a backup is taken over holds on the air: a radio stays off, a callsign is listened for', async () => {
   const { app, engine, window } = await startStation();
   const backup = await app.exportBackup();
   await app.updateConfig({ units: 'metric' });
   const taking = app.applyBackup(backup, { mode: 'restore' });
   await new Promise<void>((taken) => window.engine.subscribe(taken));
   const off: ChannelPatch = { enabled: false };
-  await app.updateConfig(({ channels }) => ({ channels: patchChannel(channels, RADIO_CHANNEL, off) }));
+  await app.updateConfig(({ channels }) => ({
+    callsign: 'Q0NEW',
+    channels: patchChannel(channels, RADIO_CHANNEL, off),
+  }));
   await taking;
+  expect(engine.holdings.store.ownCalls()).toContain('Q0NEW');
   expect(engine.holdings.hub.get(RADIO_CHANNEL)).toBeUndefined();
 });
 
