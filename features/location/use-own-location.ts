@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { CachedFix, OwnPosition } from '../../engine/features/location';
+import { useStationLost } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import type { LatLon } from '../../foundation/great-circle';
@@ -41,15 +42,17 @@ export function useOwnLocation(looking: boolean): OwnLocation {
 export function useFollowedPlace(looking: boolean): OwnLocation['position'] {
   const { location } = useStation();
   const place = useSnapshot(location.place);
+  // A station forgets whoever it loses, and one that was started again never knew them.
+  const isLost = useStationLost();
   useEffect(() => {
-    if (!looking) return;
+    if (!looking || isLost) return;
     const following = location.follow();
     return () =>
       detached(
         'map.stopFollowing',
         following.then((end) => end()),
       );
-  }, [location, looking]);
+  }, [location, looking, isLost]);
   return knownPlace(place);
 }
 
