@@ -117,13 +117,14 @@ test('a picture comes in line by line, and listening ends with whoever looks', a
   expect(left).toHaveBeenCalledOnce();
 });
 
-test('a window that lost its station for a while is known to look again', async () => {
+test('a window that lost its station for a while is known to look again, and once', async () => {
   const link = ATTACHED as Published<StationLink>;
-  const { sstv } = await show(<SstvScreen />);
+  const { sstv, left } = await show(<SstvScreen />);
   await act(async () => link.set({ kind: 'lost', since: NOON }));
   expect(sstv.attend).toHaveBeenCalledOnce();
   await act(async () => link.set({ kind: 'attached' }));
   expect(sstv.attend).toHaveBeenCalledTimes(2);
+  expect(left).toHaveBeenCalledOnce();
 });
 
 test('the gallery shows one sender, until their last picture is gone', async () => {

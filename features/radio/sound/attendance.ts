@@ -38,8 +38,12 @@ export function useAttendance(attend: Attend, place: string): (page: Href) => vo
   useEffect(() => {
     const isBack = wasLost.current && !isLost;
     wasLost.current = isLost;
-    if (isBack && leaving.current) leaving.current = attend();
-  }, [attend, isLost]);
+    const earlier = leaving.current;
+    if (!isBack || !earlier) return;
+    leaving.current = attend();
+    // One that was only halted still knows of the earlier visit, and would wait for its end.
+    detached(place, endOf(earlier));
+  }, [attend, place, isLost]);
 
   return (page) => {
     opensOwnPage.current = true;
