@@ -52,7 +52,7 @@ export class Beaconing implements BeaconingModule {
 
   async beaconNow(options?: BeaconNowOptions): Promise<string | null> {
     const { beacons } = this.engine;
-    return beacons.beaconNow(options);
+    return beacons.beaconNow({ ...options, byOperator: true });
   }
 
   async activateEmergency(text: string): Promise<string | null> {

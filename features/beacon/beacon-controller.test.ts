@@ -236,14 +236,22 @@ test('no beacon of the station takes its call for help back, also when somebody 
 test('a call for help that comes from another device of the station is not taken back by the beacons of this one', async () => {
   await startBeaconing({ beaconing: true });
   expect(await sentIn(15)).toHaveLength(1);
-  const caller = { station: parseCallsign('Q0OWN')!, path: [], beacon: undefined };
-  station.radio.hear(emergencyFrame(caller, standingAt({ latitude: 47, longitude: 15 }), 'broken leg')!);
-  const { stations } = station.engine.holdings.store;
-  await expect.poll(async () => (await stations.get('Q0OWN'))?.micEStatus).toBe('Emergency');
+  const hearCall = async () => {
+    const caller = { station: parseCallsign('Q0OWN')!, path: [], beacon: undefined };
+    station.radio.hear(emergencyFrame(caller, standingAt({ latitude: 47, longitude: 15 }), 'broken leg')!);
+    const { stations } = station.engine.holdings.store;
+    await expect.poll(async () => (await stations.get('Q0OWN'))?.micEStatus).toBe('Emergency');
+  };
+  await hearCall();
   expect(await sentIn(1200)).toEqual([]);
-  expect(await station.app.beaconNow()).toBe('EMERGENCY BEACONING ACTIVE');
+  expect(await station.engine.holdings.beacons.beaconNow()).toBe('EMERGENCY BEACONING ACTIVE');
   await station.hearOnAir('Q0OWN>APRS:=4700.00N/01500.00E>EMERGENCY CANCELLED');
   expect(await sentIn(15)).toHaveLength(1);
+
+  // Somebody else may have called under this callsign.
+  await hearCall();
+  expect(await station.app.beaconNow()).toBeNull();
+  expect(await sentIn(660)).toContainEqual(expect.stringMatching(/>at home$/));
 
   // Its own is over with the all-clear.
   await station.app.activateEmergency('');

@@ -41,6 +41,8 @@ export interface BeaconNowOptions {
   readonly channel?: string;
   /** Answers also when some link failed to take a beacon that others took. */
   readonly everywhere?: boolean;
+  /** The operator is here and asks for it, and no other station or device. */
+  readonly byOperator?: boolean;
 }
 
 export interface BeaconControllerDeps {
@@ -184,13 +186,14 @@ export class BeaconController {
     if (this.running) this.emitFromLastFix();
   }
 
-  async beaconNow({ route, channel, everywhere }: BeaconNowOptions = {}): Promise<string | null> {
+  async beaconNow(options: BeaconNowOptions = {}): Promise<string | null> {
+    const { channel, everywhere } = options;
     if (!this.station()) return t('beacon.error.setCallsign');
     const enabled = this.enabledProfiles();
     if (enabled.length === 0) return t('beacon.error.noneEnabled');
     const profiles = enabled.filter(({ sendVia: ids }) => !channel || namesChannel(ids, channel));
     if (profiles.length === 0) return t('beacon.error.channelNotUsed');
-    const problem = await this.sendByHand(profiles, { route, channel });
+    const problem = await this.sendByHand(profiles, options);
     if (problem !== null || !everywhere) return problem;
     return profiles.map(({ id }) => this.stateFor(id).missed).find((missed) => missed !== null) ?? null;
   }
@@ -349,7 +352,7 @@ export class BeaconController {
       // Whoever searches for the station hears first that it is safe, which says as well where it is.
       wasSent = this.isStation(profile) && (await this.emergency.sendAllClear());
       if (wasSent) return;
-      if (this.isStation(profile) && (await this.isCallingElsewhere(station))) {
+      if (this.isStation(profile) && !byHand?.byOperator && (await this.isCallingElsewhere(station))) {
         this.fail(id, t('emergency.active'));
         return;
       }
@@ -360,7 +363,10 @@ export class BeaconController {
     return wasSent;
   }
 
-  /** Another device may call for help as this station, far from the back-end that would keep this one off the air. */
+  /**
+   * Another device may call for help as this station, far from the back-end that would keep this one off the air. So may a
+   * stranger, whom the operator contradicts by hand.
+   */
   private async isCallingElsewhere(station: Callsign): Promise<boolean> {
     const { reportOf, timing } = this.deps;
     const own = await reportOf(formatCallsign(station)).catch(() => undefined);
