@@ -368,7 +368,9 @@ export class BeaconController {
    * stranger, whom the operator contradicts by hand.
    */
   private async isCallingElsewhere(station: Callsign): Promise<boolean> {
-    const { reportOf, timing } = this.deps;
+    const { hub, reportOf, timing } = this.deps;
+    // Without a link, this one takes back nothing.
+    if (!hub.canTransmit()) return false;
     const own = await reportOf(formatCallsign(station)).catch(() => undefined);
     return own?.micEStatus === 'Emergency' && isYoungerThan(CALL_LASTS_MS, own.lastPositionAt, timing.now());
   }
