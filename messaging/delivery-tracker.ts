@@ -181,9 +181,13 @@ export class DeliveryTracker {
 
   /** Those that no link has taken yet. One for which it is too late by now fails here. */
   unsent(): readonly TrackedMessage[] {
-    const unsent = [...this.records.values()].filter(({ state, cancelledAt }) => state === 'queued' && !cancelledAt);
-    for (const record of unsent) if (this.isTooLate(record)) this.transition(record, 'failed');
-    return unsent.filter(({ state }) => state === 'queued');
+    const unsent: TrackedMessage[] = [];
+    for (const record of this.records.values()) {
+      if (record.state !== 'queued' || record.cancelledAt !== null) continue;
+      if (this.isTooLate(record)) this.transition(record, 'failed');
+      else unsent.push(record);
+    }
+    return unsent;
   }
 
   /** The messages whose next copy is due. One that has used up its attempts or its time fails here, after its last wait. */
