@@ -5,6 +5,7 @@ import type { Clocks } from '../foundation/time/timing';
 import { ListenerSet, type Unsubscribe } from '../links/listener-set';
 import type { TransportHub } from '../links/transport-hub';
 import type { AprsStore, HandledMark, HeardElsewhere, Message } from '../storage';
+import { Acknowledger } from './acknowledging';
 import { AnswerAllowance } from './answer-allowance';
 import { carryProblem } from './carry-problems';
 import type { StopOutcome } from './delivery-status';
@@ -53,6 +54,7 @@ export class MessagingService {
   private readonly context: MessagingContext;
   private readonly sender: Sender;
   private readonly receiver: Receiver;
+  private readonly acknowledger: Acknowledger;
   private readonly retrier: Retrier;
   private readonly witness: Witness;
   private readonly listeners = new ListenerSet<[MessagingEvent]>();
@@ -72,7 +74,9 @@ export class MessagingService {
     this.sender = new Sender(this.context, transmitter);
     this.retrier = new Retrier(this.context, transmitter);
     this.witness = new Witness(this.context);
-    this.receiver = new Receiver(this.context, this.witness, onDirectedQuery);
+    this.acknowledger = new Acknowledger(this.context);
+    const { witness, acknowledger } = this;
+    this.receiver = new Receiver(this.context, { witness, acknowledger, onDirectedQuery });
     this.heard = new HeardPackets({
       write: (file) => this.write(file),
       handle: (copies) => this.receiver.handleFrames(copies),
@@ -178,7 +182,7 @@ export class MessagingService {
 
   /** Acknowledges a message that another of the user's devices received; true when a link took it. */
   ackForAnotherDevice(message: Message): Promise<boolean> {
-    return this.receiver.acknowledgeForAnotherDevice(message);
+    return this.acknowledger.answerForAnotherDevice(message);
   }
 
   // What becomes of the messages
