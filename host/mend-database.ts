@@ -8,6 +8,7 @@ import { asidePath } from '../native/files/path';
 import type { SqlValue } from '../native/sqlite/api';
 import { databasePath } from '../native/sqlite/index.node';
 import { KEPT_LOG, KEPT_LOG_KEY, type KeptRows, type KeptTable } from '../native/sqlite/kept-log';
+import { DamagedTable, openDamaged } from './damaged-table';
 
 /** Copied first: the disk may have no room for everything once more. */
 const DEAREST = ['meta', 'settings', 'threads', 'messages'];
@@ -44,11 +45,10 @@ export function readKept({ file, table, from }: KeptTable): KeptRows | null {
   if (!existsSync(path)) return null;
   const damaged = openDamaged(path);
   try {
-    const select = selectRows(damaged, table);
-    const stretch = readOn(select, from, FETCHED_TOGETHER);
+    const kept = new DamagedTable(damaged, table);
+    const stretch = kept.readOn(from, FETCHED_TOGETHER);
     if (!stretch) return null;
-    const [, ...columns] = select.columns().map(({ name }) => name);
-    return { columns, rows: stretch.rows.map(([, ...values]) => values.map(plainValue)), next: stretch.next };
+    return { columns: kept.columns, rows: stretch.rows.map((values) => values.map(plainValue)), next: stretch.next };
   } finally {
     damaged.close();
   }
@@ -56,14 +56,6 @@ export function readKept({ file, table, from }: KeptTable): KeptRows | null {
 
 function plainValue(value: unknown): SqlValue {
   return typeof value === 'bigint' ? Number(value) : (value as SqlValue);
-}
-
-function openDamaged(path: string): Database.Database {
-  const damaged = new Database(path);
-  // Has SQLite read on where a part of the schema or the end of the file is missing.
-  damaged.unsafeMode().pragma('writable_schema = ON');
-  damaged.defaultSafeIntegers();
-  return damaged;
 }
 
 async function copyReadable(
@@ -90,10 +82,7 @@ async function copyReadable(
       fresh.exec('DELETE FROM sqlite_sequence');
       await copyTable(damaged, fresh, 'sqlite_sequence');
       const log = KEPT_LOG.filter((table) => names.includes(table));
-      noteLog(
-        fresh,
-        log.map((table) => ({ file: keptAs, table, from: 0 })),
-      );
+      noteLog(fresh, keptAs, log);
     } finally {
       // Only now: the triggers note changes, and these were none. What is written last has the disk take all of it.
       fresh.pragma('synchronous = FULL');
@@ -106,10 +95,11 @@ async function copyReadable(
 }
 
 /** What an earlier damaged file still holds comes first. */
-function noteLog(fresh: Database.Database, tables: readonly KeptTable[]): void {
+function noteLog(fresh: Database.Database, file: string, tables: readonly string[]): void {
   const [noted] = fresh.prepare<[string], { value: string }>('SELECT value FROM meta WHERE key = ?').all(KEPT_LOG_KEY);
   const earlier = parseJson(noted?.value ?? '[]');
-  const left = JSON.stringify(Array.isArray(earlier) ? [...earlier, ...tables] : tables);
+  const kept = tables.map((table): KeptTable => ({ file, table, from: 0 }));
+  const left = JSON.stringify(Array.isArray(earlier) ? [...earlier, ...kept] : kept);
   fresh.prepare('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)').run(KEPT_LOG_KEY, left);
 }
 
@@ -128,82 +118,22 @@ function inOrder(tables: readonly string[]): readonly string[] {
   return [...new Set([...DEAREST, ...tables])].filter((table) => tables.includes(table));
 }
 
-async function copyTable(damaged: Database.Database, fresh: Database.Database, table: string): Promise<number> {
-  const select = selectRows(damaged, table);
-  const names = select.columns().map(({ name }) => name);
-  const marks = names.slice(1).map(() => '?');
+async function copyTable(damaged: Database.Database, fresh: Database.Database, name: string): Promise<number> {
+  const table = new DamagedTable(damaged, name);
+  const marks = table.columns.map(() => '?');
   const insert = fresh.prepare(
-    `INSERT OR IGNORE INTO ${table} (${names.slice(1).join(', ')}) VALUES (${marks.join(', ')})`,
+    `INSERT OR IGNORE INTO ${name} (${table.columns.join(', ')}) VALUES (${marks.join(', ')})`,
   );
-  const insertAll = fresh.transaction((rows: readonly Row[]) => {
+  const insertAll = fresh.transaction((rows: readonly (readonly unknown[])[]) => {
     let inserted = 0;
-    for (const [, ...values] of rows) inserted += insert.run(values).changes;
+    for (const values of rows) inserted += insert.run(values).changes;
     return inserted;
   });
   let copied = 0;
-  for (let stretch = readOn(select, 0); stretch; stretch = readOn(select, stretch.next)) {
+  for (let stretch = table.readOn(0, READ_TOGETHER); stretch; stretch = table.readOn(stretch.next, READ_TOGETHER)) {
     copied += insertAll(stretch.rows);
     // The links go on meanwhile.
     await setImmediate();
   }
   return copied;
-}
-
-/** The place of a row, and its values. */
-type Row = readonly [place: bigint, ...values: unknown[]];
-type RowSelection = Database.Statement<[number, number], Row>;
-
-function selectRows(damaged: Database.Database, table: string): RowSelection {
-  return damaged
-    .prepare<[number, number], Row>(`SELECT rowid, * FROM ${table} WHERE rowid >= ? ORDER BY rowid LIMIT ?`)
-    .raw();
-}
-
-interface Stretch {
-  readonly rows: readonly Row[];
-  /** Where to read on. */
-  readonly next: number;
-}
-
-/** The first rows from a place on that don't lie in damaged pages; null when there are no more. */
-function readOn(select: RowSelection, start: number, most = READ_TOGETHER): Stretch | null {
-  const read = (from: number, count: number) => {
-    try {
-      return select.all(from, count);
-    } catch {
-      return null;
-    }
-  };
-  let from = start;
-  for (let together = most; from < Number.MAX_SAFE_INTEGER; ) {
-    const rows = read(from, together);
-    if (rows?.length === 0) return null;
-    // The last row's number may be damaged itself, and lead back to rows that have been read.
-    if (rows) return { rows, next: Math.max(from, Number(rows.at(-1)![0])) + 1 };
-    if (together > 1) {
-      together = Math.floor(together / 2);
-    } else {
-      const next = endOfGap(from, (place) => read(place, 1) !== null);
-      if (next === null) return null;
-      from = next;
-    }
-  }
-  return null;
-}
-
-/** The first place behind a damaged one that can be read. A gap may be one row or half of the table. */
-function endOfGap(damaged: number, isReadable: (place: number) => boolean): number | null {
-  let [last, step] = [damaged, 1];
-  while (!isReadable(last + step)) {
-    last += step;
-    step *= 2;
-    if (last + step > Number.MAX_SAFE_INTEGER) return null;
-  }
-  let first = last + step;
-  while (first - last > 1) {
-    const middle = Math.floor((last + first) / 2);
-    if (isReadable(middle)) first = middle;
-    else last = middle;
-  }
-  return first;
 }
