@@ -188,6 +188,16 @@ export async function insertMessage(
   return changes > 0;
 }
 
+/** Changes the columns that are given. */
+export async function updateMessage(
+  database: SqlDatabase,
+  id: string,
+  columns: Readonly<Record<string, SqlValue>>,
+): Promise<void> {
+  const set = Object.keys(columns).map((name) => `${name} = ?`);
+  await database.execute(`UPDATE messages SET ${set.join(', ')} WHERE id = ?`, [...Object.values(columns), id]);
+}
+
 function attachmentOf(row: SqlRow): MessageAttachment | null {
   const name = textOrNull(row.attachment_name);
   const text = textOrNull(row.attachment_text);

@@ -1,10 +1,10 @@
+import { dequal } from 'dequal';
 import type { DeliveryEvidence, DeliveryVia } from '../messages/delivery-states';
-import { insertMessage, type MessageColumns } from '../messages/message-rows';
-import { sameMessage } from '../messages/same-message';
-import type { SqlDatabase, SqlRow, SqlValue } from '../sql';
+import { insertMessage, type MessageColumns, updateMessage } from '../messages/message-rows';
+import type { SqlDatabase, SqlRow } from '../sql';
 import { numberOf, numberOrNull, queryOne, textOf, textOrNull } from '../sql-values';
-import { parseThreadId } from '../threads/thread-ids';
 import { insertThread } from '../threads/thread-rows';
+import { findRelayRequest, findSameMessage } from './message-matches';
 import {
   type DeliveryFacts,
   foldEvidence,
@@ -16,8 +16,6 @@ import {
 } from './message-value';
 import { isAppThread, type RecordRules, type RoundNews } from './record-apply';
 import { DELETED, type RecordLedger } from './record-ledger';
-
-const HEARD_WITHIN_MS = 300_000;
 
 interface ThisDevice {
   readonly installId: () => string;
@@ -77,43 +75,6 @@ export function messageRules(
   };
 }
 
-/** The message on this device that another device's record stands for: both may have heard it. */
-async function findSameMessage(database: SqlDatabase, key: string, message: MessageValue): Promise<string | undefined> {
-  const byId = await queryOne(database, 'SELECT id FROM messages WHERE id = ?', [key]);
-  if (byId) return key;
-  const otherSide = await findOtherSide(database, message);
-  if (otherSide !== undefined || message.direction === 'out') return otherSide;
-  const { createdAt } = message;
-  const { window, condition, params } = sameMessage(message);
-  const row = await queryOne(
-    database,
-    `SELECT id FROM messages
-     WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND ${condition} AND created_at BETWEEN ? AND ?
-     ORDER BY abs(created_at - ?), id LIMIT 1`,
-    [message.peerCall, message.peerSsid, ...params, createdAt - window, createdAt + window, createdAt],
-  );
-  return row && textOf(row.id);
-}
-
-/** What one device says to everybody, another one with a callsign of its own hears and files as received. */
-async function findOtherSide(database: SqlDatabase, message: MessageValue): Promise<string | undefined> {
-  const { threadId, direction, text, createdAt } = message;
-  if (!['bulletin', 'group', 'net'].includes(parseThreadId(threadId)?.kind ?? '')) return undefined;
-  const [speaker, other, column] =
-    direction === 'out'
-      ? [[message.ownCall, message.ownSsid], 'in', 'peer']
-      : [[message.peerCall, message.peerSsid], 'out', 'own'];
-  const row = await queryOne(
-    database,
-    `SELECT id FROM messages
-     WHERE thread_id = ? AND created_at BETWEEN ? AND ?
-       AND direction = ? AND ${column}_call = ? AND ${column}_ssid = ? AND text = ?
-     ORDER BY abs(created_at - ?), id LIMIT 1`,
-    [threadId, createdAt - HEARD_WITHIN_MS, createdAt + HEARD_WITHIN_MS, other, ...speaker, text, createdAt],
-  );
-  return row && textOf(row.id);
-}
-
 async function addMessage(database: SqlDatabase, key: string, message: MessageValue, news: RoundNews): Promise<void> {
   await openThread(database, message.threadId, message.createdAt);
   const columns: MessageColumns = {
@@ -127,15 +88,11 @@ async function addMessage(database: SqlDatabase, key: string, message: MessageVa
     own_ssid: message.ownSsid,
     text: message.text,
     wire_id: message.wireId,
-    state: message.state,
+    ...deliveryColumns(message),
     attempts: message.attempts,
     created_at: message.createdAt,
     transmitted_at: message.transmittedAt,
-    digipeated_at: message.digipeatedAt,
-    resolved_at: message.resolvedAt,
     transmitted_via: message.transmittedVia,
-    digipeated_via: message.digipeatedVia,
-    resolved_via: message.resolvedVia,
     cancelled_at: message.cancelledAt,
     group_id: message.groupId,
     part_index: message.partIndex,
@@ -165,27 +122,6 @@ async function addMessage(database: SqlDatabase, key: string, message: MessageVa
   if (message.direction === 'in' && message.readAt === null && !message.relay) news.arrived.push(key);
 }
 
-/**
- * The relay request that a message carries out: the device that holds the station puts the request's creation time
- * into the id of what it sends.
- */
-async function findRelayRequest(
-  database: SqlDatabase,
-  key: string,
-  message: MessageValue,
-): Promise<SqlRow | undefined> {
-  if (message.direction !== 'out' || message.relay) return undefined;
-  const [, stamp, part] = /^out:[^:]*:(\d+):([^:]*)$/.exec(key) ?? [];
-  if (part === 'relay' || !Number.isSafeInteger(Number(stamp))) return undefined;
-  return queryOne(
-    database,
-    `SELECT id, thread_id FROM messages
-     WHERE direction = 'out' AND peer_call = ? AND peer_ssid = ? AND wire_id IS NULL AND created_at = ?
-       AND origin = 'relay' ORDER BY id LIMIT 1`,
-    [message.peerCall, message.peerSsid, Number(stamp)],
-  );
-}
-
 async function openThread(database: SqlDatabase, threadId: string, at: number): Promise<void> {
   const colon = threadId.indexOf(':');
   const kind = colon > 0 ? threadId.slice(0, colon) : 'direct';
@@ -212,53 +148,47 @@ interface Update {
 
 /** A message of this device's own takes evidence of its delivery, an earlier read time and a stop, and nothing else. */
 async function updateOwn({ database, localKey, message, row, news }: Copy): Promise<Update> {
-  const readAt = earliest(numberOrNull(row.read_at), message.readAt);
-  if (readElsewhere(row, readAt)) news.readElsewhere.add(textOf(row.thread_id));
+  const readAt = earliestRead(row, message);
+  if (wasReadElsewhere(row, readAt)) news.readElsewhere.add(textOf(row.thread_id));
 
-  const local = factsOf(row);
-  const bothSent = row.direction === 'out' && message.direction === 'out';
-  const folded = bothSent ? foldEvidence(local, message) : null;
-  const facts = folded ?? local;
+  const bothSent = areBothSent(row, message);
+  const known = factsOf(row);
+  const folded = bothSent ? foldEvidence(known, message) : null;
+  const facts = folded ?? known;
   // The user may stop it on any device, and only this one can stop sending it.
   const stoppedAt = bothSent && !isAnswered(facts.state) ? message.cancelledAt : null;
   const cancelledAt = numberOrNull(row.cancelled_at) ?? stoppedAt;
   const changed = folded !== null || readAt !== row.read_at || cancelledAt !== row.cancelled_at;
   if (changed) {
-    const answered = isAnswered(facts.state) && !isAnswered(local.state);
-    await database.execute(
-      `UPDATE messages SET state = ?, digipeated_at = ?, digipeated_via = ?, resolved_at = ?, resolved_via = ?,
-         read_at = ?, cancelled_at = ?, failure_reason = ${answered ? 'NULL' : 'failure_reason'} WHERE id = ?`,
-      [...valuesOf(facts), readAt, cancelledAt, localKey],
-    );
+    await updateMessage(database, localKey, {
+      ...deliveryColumns(facts),
+      read_at: readAt,
+      cancelled_at: cancelledAt,
+      ...(isNewlyAnswered(facts, known) && { failure_reason: null }),
+    });
   }
   if (folded) {
-    news.heardElsewhere.push({ id: localKey, evidence: evidenceOf(folded, local, numberOf(row.created_at)) });
+    news.heardElsewhere.push({ id: localKey, evidence: evidenceOf(folded, known, numberOf(row.created_at)) });
   }
 
-  const differs =
-    valuesOf(message).some((value, index) => value !== valuesOf(facts)[index]) ||
-    message.attempts !== numberOf(row.attempts) ||
-    message.transmittedAt !== row.transmitted_at ||
-    message.transmittedVia !== row.transmitted_via ||
-    message.cancelledAt !== cancelledAt;
-  return { changed, knowsMore: bothSent && differs };
+  const isTold =
+    dequal(deliveryColumns(message), deliveryColumns(facts)) &&
+    message.attempts === numberOf(row.attempts) &&
+    message.transmittedAt === row.transmitted_at &&
+    message.transmittedVia === row.transmitted_via &&
+    message.cancelledAt === cancelledAt;
+  return { changed, knowsMore: bothSent && !isTold };
 }
 
 /** A message of another device follows its newest record, but nothing that is known of its delivery gets lost. */
 async function updateOther({ database, localKey, message, row, news }: Copy, current: MessageValue): Promise<Update> {
-  const readAt = earliest(numberOrNull(row.read_at), message.readAt);
-  if (readElsewhere(row, readAt)) news.readElsewhere.add(message.threadId);
+  const readAt = earliestRead(row, message);
+  if (wasReadElsewhere(row, readAt)) news.readElsewhere.add(message.threadId);
 
-  const bothSent = row.direction === 'out' && message.direction === 'out';
-  const folded = bothSent ? foldEvidence(message, factsOf(row)) : null;
-  const { failureReason, ...rest } = message;
-  const answeredHere = folded !== null && isAnswered(folded.state) && !isAnswered(message.state);
-  const merged: MessageValue = {
-    ...rest,
-    ...folded,
-    readAt,
-    ...(failureReason !== undefined && !answeredHere && { failureReason }),
-  };
+  const folded = areBothSent(row, message) ? foldEvidence(message, factsOf(row)) : null;
+  const { failureReason, ...rest } = { ...message, ...folded, readAt };
+  const isFailure = failureReason !== undefined && !(folded && isNewlyAnswered(folded, message));
+  const merged: MessageValue = isFailure ? { ...rest, failureReason } : rest;
 
   const changed = !sameMessageValue(current, merged);
   if (changed) {
@@ -266,39 +196,36 @@ async function updateOther({ database, localKey, message, row, news }: Copy, cur
       await openThread(database, merged.threadId, merged.createdAt);
       news.touchedThreads.add(current.threadId);
     }
-    await database.execute(
-      `UPDATE messages SET thread_id = ?, text = ?, attempts = ?, transmitted_at = ?, transmitted_via = ?,
-         cancelled_at = ?, edited_at = ?, sent_by = ?, failure_reason = ?, tocall = ?, via = ?,
-         state = ?, digipeated_at = ?, digipeated_via = ?, resolved_at = ?, resolved_via = ?, read_at = ?
-       WHERE id = ?`,
-      [
-        merged.threadId,
-        merged.text,
-        merged.attempts,
-        merged.transmittedAt,
-        merged.transmittedVia,
-        merged.cancelledAt,
-        merged.editedAt,
-        merged.sentBy ?? null,
-        merged.failureReason ?? null,
-        merged.tocall ?? null,
-        merged.via ?? null,
-        ...valuesOf(merged),
-        readAt,
-        localKey,
-      ],
-    );
+    await updateMessage(database, localKey, {
+      thread_id: merged.threadId,
+      text: merged.text,
+      attempts: merged.attempts,
+      transmitted_at: merged.transmittedAt,
+      transmitted_via: merged.transmittedVia,
+      cancelled_at: merged.cancelledAt,
+      edited_at: merged.editedAt,
+      sent_by: merged.sentBy ?? null,
+      failure_reason: merged.failureReason ?? null,
+      tocall: merged.tocall ?? null,
+      via: merged.via ?? null,
+      ...deliveryColumns(merged),
+      read_at: readAt,
+    });
   }
   return { changed, knowsMore: folded !== null || readAt !== message.readAt };
 }
 
-function earliest(a: number | null, b: number | null): number | null {
-  if (a === null || b === null) return a ?? b;
-  return Math.min(a, b);
+function areBothSent(row: SqlRow, message: MessageValue): boolean {
+  return row.direction === 'out' && message.direction === 'out';
+}
+
+function earliestRead(row: SqlRow, message: MessageValue): number | null {
+  const times = [numberOrNull(row.read_at), message.readAt].filter((time) => time !== null);
+  return times.length === 0 ? null : Math.min(...times);
 }
 
 /** Another device read a message that was still unread here. */
-function readElsewhere(row: SqlRow, readAt: number | null): boolean {
+function wasReadElsewhere(row: SqlRow, readAt: number | null): boolean {
   return row.direction === 'in' && row.read_at === null && readAt !== null;
 }
 
@@ -312,9 +239,18 @@ function factsOf(row: SqlRow): DeliveryFacts {
   };
 }
 
-/** In the order in which the statements above name the columns. */
-function valuesOf(facts: DeliveryFacts): SqlValue[] {
-  return [facts.state, facts.digipeatedAt, facts.digipeatedVia, facts.resolvedAt, facts.resolvedVia];
+function deliveryColumns({ state, digipeatedAt, digipeatedVia, resolvedAt, resolvedVia }: DeliveryFacts) {
+  return {
+    state,
+    digipeated_at: digipeatedAt,
+    digipeated_via: digipeatedVia,
+    resolved_at: resolvedAt,
+    resolved_via: resolvedVia,
+  };
+}
+
+function isNewlyAnswered(facts: DeliveryFacts, before: DeliveryFacts): boolean {
+  return isAnswered(facts.state) && !isAnswered(before.state);
 }
 
 /** What is new in the folded facts, for whoever still tracks the message. */

@@ -1,0 +1,69 @@
+import { sameMessage } from '../messages/same-message';
+import type { SqlDatabase, SqlRow } from '../sql';
+import { queryOne, textOf } from '../sql-values';
+import { parseThreadId } from '../threads/thread-ids';
+import type { MessageValue } from './message-value';
+
+const HEARD_WITHIN_MS = 300_000;
+
+/** The message on this device that another device's record stands for: both may have heard it. */
+export async function findSameMessage(
+  database: SqlDatabase,
+  key: string,
+  message: MessageValue,
+): Promise<string | undefined> {
+  const byId = await queryOne(database, 'SELECT id FROM messages WHERE id = ?', [key]);
+  if (byId) return key;
+  const otherSide = await findOtherSide(database, message);
+  if (otherSide !== undefined || message.direction === 'out') return otherSide;
+  const { createdAt } = message;
+  const { window, condition, params } = sameMessage(message);
+  const row = await queryOne(
+    database,
+    `SELECT id FROM messages
+     WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND ${condition} AND created_at BETWEEN ? AND ?
+     ORDER BY abs(created_at - ?), id LIMIT 1`,
+    [message.peerCall, message.peerSsid, ...params, createdAt - window, createdAt + window, createdAt],
+  );
+  return row && textOf(row.id);
+}
+
+/** What one device says to everybody, another one with a callsign of its own hears and files as received. */
+async function findOtherSide(database: SqlDatabase, message: MessageValue): Promise<string | undefined> {
+  const { threadId, direction, text, createdAt } = message;
+  if (!['bulletin', 'group', 'net'].includes(parseThreadId(threadId)?.kind ?? '')) return undefined;
+  const [speaker, other, column] =
+    direction === 'out'
+      ? [[message.ownCall, message.ownSsid], 'in', 'peer']
+      : [[message.peerCall, message.peerSsid], 'out', 'own'];
+  const row = await queryOne(
+    database,
+    `SELECT id FROM messages
+     WHERE thread_id = ? AND created_at BETWEEN ? AND ?
+       AND direction = ? AND ${column}_call = ? AND ${column}_ssid = ? AND text = ?
+     ORDER BY abs(created_at - ?), id LIMIT 1`,
+    [threadId, createdAt - HEARD_WITHIN_MS, createdAt + HEARD_WITHIN_MS, other, ...speaker, text, createdAt],
+  );
+  return row && textOf(row.id);
+}
+
+/**
+ * The relay request that a message carries out: the device that holds the station puts the request's creation time
+ * into the id of what it sends.
+ */
+export async function findRelayRequest(
+  database: SqlDatabase,
+  key: string,
+  message: MessageValue,
+): Promise<SqlRow | undefined> {
+  if (message.direction !== 'out' || message.relay) return undefined;
+  const [, stamp, part] = /^out:[^:]*:(\d+):([^:]*)$/.exec(key) ?? [];
+  if (part === 'relay' || !Number.isSafeInteger(Number(stamp))) return undefined;
+  return queryOne(
+    database,
+    `SELECT id, thread_id FROM messages
+     WHERE direction = 'out' AND peer_call = ? AND peer_ssid = ? AND wire_id IS NULL AND created_at = ?
+       AND origin = 'relay' ORDER BY id LIMIT 1`,
+    [message.peerCall, message.peerSsid, Number(stamp)],
+  );
+}
