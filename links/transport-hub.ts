@@ -402,6 +402,20 @@ interface SeenFrame {
   readonly isOwn: boolean;
 }
 
+/** Sends a frame, and answers as soon as one link has taken it; `settled` resolves when every link has answered. */
+export async function sendUntilTaken(
+  hub: Pick<TransportHub, 'send'>,
+  frame: Frame,
+  target: SendTarget = 'all',
+  allowedIds: readonly string[] = [],
+): Promise<{ readonly first: SendOutcome; readonly settled: Promise<SendOutcome> }> {
+  let onSettled!: (outcome: SendOutcome) => void;
+  const settled = new Promise<SendOutcome>((resolve) => {
+    onSettled = resolve;
+  });
+  return { first: await hub.send(frame, target, allowedIds, { until: 'first', onSettled }), settled };
+}
+
 /** A radio brings little, and whoever calls for help or needs a digipeater there can't wait for a disk. */
 function letWait(link: Transport, isPaused: boolean): void {
   if (!link.capabilities.isLocalRF) link.pauseReceiving?.(isPaused);

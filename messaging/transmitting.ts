@@ -7,7 +7,7 @@ import {
   MAX_LONG_MESSAGE_TEXT,
 } from '../core';
 import type { Transport } from '../links/transport';
-import type { SendOutcome, SendTarget, TransportHub } from '../links/transport-hub';
+import { type SendOutcome, type SendTarget, sendUntilTaken, type TransportHub } from '../links/transport-hub';
 import type { DeliveryVia } from '../storage';
 import type { AskedBy } from './answer-allowance';
 import { sendRefusal } from './carry-problems';
@@ -43,11 +43,7 @@ export class Transmitter {
   /** Sends a frame and counts it as one copy of the message, however many links take it. */
   async sendTracked(id: string, frame: Frame, target: SendTarget, links: readonly string[]): Promise<SendOutcome> {
     const { hub, tracker, emit } = this.context;
-    let onSettled!: (outcome: SendOutcome) => void;
-    const settled = new Promise<SendOutcome>((resolve) => {
-      onSettled = resolve;
-    });
-    const first = await hub.send(frame, target, links, { until: 'first', onSettled });
+    const { first, settled } = await sendUntilTaken(hub, frame, target, links);
     if (first.accepted.length > 0) tracker.markTransmitted(id, viaOf(hub, first.accepted));
     settled.then((outcome) => {
       if (outcome.accepted.length > 0) tracker.addTransmittedVia(id, viaOf(hub, outcome.accepted));

@@ -347,20 +347,15 @@ export class BeaconController {
     if (this.deps.config().emergencyActive && this.isStation(profile)) return byHand ? this.callForHelp() : false;
     // Beaconing may have been switched off while the position was being found.
     if (!byHand && !(this.running && this.isDue(profile, point))) return false;
-    let wasSent = false;
-    await this.sending.run(id, async () => {
-      // Whoever searches for the station hears first that it is safe, which says as well where it is.
-      wasSent = this.isStation(profile) && (await this.emergency.sendAllClear());
-      if (wasSent) return;
-      if (this.isStation(profile) && !byHand?.byOperator && (await this.isCallingElsewhere(station))) {
-        this.fail(id, t('emergency.active'));
-        return;
+    return this.sending.run(id, async () => {
+      if (this.isStation(profile)) {
+        // Whoever searches for the station hears first that it is safe, which says as well where it is.
+        if (await this.emergency.sendAllClear()) return true;
+        const isElsewhere = !byHand?.byOperator && (await this.isCallingElsewhere(station));
+        if (isElsewhere) return this.fail(id, t('emergency.active'));
       }
-      wasSent = await this.transmit(profile, station, point, byHand).catch((thrown) =>
-        this.fail(id, asError(thrown).message),
-      );
+      return this.transmit(profile, station, point, byHand).catch((thrown) => this.fail(id, asError(thrown).message));
     });
-    return wasSent;
   }
 
   /**

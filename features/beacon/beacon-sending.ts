@@ -1,6 +1,6 @@
 import { type Frame, frameBlocksInternet } from '../../core';
 import { t } from '../../foundation/locale/language';
-import type { SendOptions, SendOutcome, TransportFailure } from '../../links/transport-hub';
+import type { SendOutcome, TransportFailure } from '../../links/transport-hub';
 import type { BeaconControllerDeps } from './beacon-controller';
 import type { BeaconRoute } from './beacon-profile';
 
@@ -23,7 +23,6 @@ export async function sendVia(
   frame: Frame,
   route: BeaconRoute,
   channelIds: readonly string[] = [],
-  options: SendOptions = {},
 ): Promise<BeaconSendOutcome> {
   if (hub.transmitHeld !== null) return NOT_SENT;
   const links = hub.list().filter(({ id, kind, capabilities }) => {
@@ -32,7 +31,7 @@ export async function sendVia(
   });
   if (links.length === 0) return NOT_SENT;
   const ids = links.map(({ id }) => id);
-  return beaconOutcome(hub, await hub.send(frame, 'all', ids, options));
+  return beaconOutcome(hub, await hub.send(frame, 'all', ids));
 }
 
 export function beaconOutcome(hub: Hub, { accepted, failed }: SendOutcome): BeaconSendOutcome {

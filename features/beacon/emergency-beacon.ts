@@ -5,14 +5,14 @@ import { asError } from '../../foundation/as-error';
 import { t } from '../../foundation/locale/language';
 import { noteApp } from '../../foundation/logs/app-log';
 import { AprsIsTransport } from '../../links/aprs-is/aprs-is-transport';
-import type { SendOutcome } from '../../links/transport-hub';
+import { sendUntilTaken } from '../../links/transport-hub';
 import type { Station } from '../../storage';
 import { ambiguityCentre, reachOf } from './ambiguity';
 import type { BeaconControllerDeps } from './beacon-controller';
 import { allClearFrame, type EmergencySender, emergencyFrame } from './beacon-frames';
 import { type BeaconGps, type BeaconPoint, standingAt } from './beacon-gps';
 import { stationPath } from './beacon-profile';
-import { type BeaconSendOutcome, beaconOutcome, describeFailure, describeMissed, sendVia } from './beacon-sending';
+import { type BeaconSendOutcome, beaconOutcome, describeFailure, describeMissed } from './beacon-sending';
 import { InFlight } from './in-flight';
 
 interface EmergencyBeaconDeps
@@ -76,14 +76,11 @@ export class EmergencyBeacon {
     if (this.state.count > count) return true;
     const sender = this.sender();
     if (!sender) return this.fail(t('beacon.error.setCallsignFirst'));
-    const { timing } = this.deps;
-    const isTooSoon = timing.uptime() - this.sentAt < EMERGENCY_MIN_MS;
+    const isTooSoon = this.deps.timing.uptime() - this.sentAt < EMERGENCY_MIN_MS;
     if (isTooSoon && !forced) return false;
-    let wasSent = false;
-    await this.sending.run(CALL, async () => {
-      wasSent = await this.transmitEmergency(sender, forced).catch((error) => this.fail(asError(error).message));
-    });
-    return wasSent;
+    return this.sending.run(CALL, () =>
+      this.transmitEmergency(sender, forced).catch((error) => this.fail(asError(error).message)),
+    );
   }
 
   /** Takes the call back once the emergency is over and a link can carry that. Answers whether it just went out. */
@@ -119,20 +116,12 @@ export class EmergencyBeacon {
     if (!frame) return this.fail(t('beacon.error.encodeFailed'));
     // Noted before it is known what became of it: a link may send what it never confirms.
     if (hub.canTransmit()) this.noteCalled(formatCallsign(sender.station));
-    let onSettled!: (outcome: SendOutcome) => void;
-    const settled = new Promise<SendOutcome>((resolve) => {
-      onSettled = resolve;
-    });
+    if (hub.transmitHeld !== null) return this.fail(hub.transmitHeld);
     // A radio that waits for its turn keeps nobody from reading that others know by now, or from taking the call back.
-    const outcome = await sendVia(hub, frame, 'all', [], { until: 'first', onSettled });
-    if (outcome.accepted === 0) return this.fail(describeFailure(hub, frame, 'all', outcome));
-    this.state = {
-      lastBeaconAt: now,
-      count: this.state.count + 1,
-      error: null,
-      missed: this.state.missed,
-      withinMetres: point.withinMetres ?? null,
-    };
+    const { first, settled } = await sendUntilTaken(hub, frame);
+    if (first.accepted.length === 0) return this.fail(describeFailure(hub, frame, 'all', beaconOutcome(hub, first)));
+    const { withinMetres = null } = point;
+    this.state = { ...this.state, lastBeaconAt: now, count: this.state.count + 1, error: null, withinMetres };
     this.sentAt = sentAt;
     void settled.then((everywhere) => {
       const outcome = beaconOutcome(hub, everywhere);
@@ -161,24 +150,25 @@ export class EmergencyBeacon {
   }
 
   private async transmitAllClear(name: string, sender: EmergencySender, point: BeaconPoint): Promise<void> {
-    const { hub, config, saveCallsigns, onAllClear } = this.deps;
+    const { hub, config, timing, saveCallsigns, onAllClear } = this.deps;
     const { emergencyStartedAt } = config();
     const station = parseCallsign(name) ?? sender.station;
-    const sentAt = this.deps.timing.uptime();
-    const onSettled = ({ accepted }: SendOutcome) => {
-      const { length } = accepted;
-      if (length === 0) return;
-      noteApp('beacon', `all-clear sent on ${length} ${length === 1 ? 'link' : 'links'}`);
-      const lines = accepted.map((id) => hub.get(id)).filter((link) => link instanceof AprsIsTransport);
-      if (lines.length === length) this.owesAgainAfter(lines[0]!, name, sentAt);
-    };
+    const sentAt = timing.uptime();
     // Another device of the operator may be on the air by now, but only this one knows whom others search for. Once they
     // know, the emergency is over: a station that ends while its radio is busy needn't tell them again.
-    const frame = allClearFrame({ ...sender, station }, point);
-    const { accepted } = await hub.send(frame, 'all', [], { until: 'first', onSettled });
-    if (accepted.length === 0 || config().emergencyStartedAt !== emergencyStartedAt) return;
+    const { first, settled } = await sendUntilTaken(hub, allClearFrame({ ...sender, station }, point));
+    void settled.then(({ accepted }) => this.noteAllClear(accepted, name, sentAt));
+    if (first.accepted.length === 0 || config().emergencyStartedAt !== emergencyStartedAt) return;
     saveCallsigns(config().emergencyCallsigns.filter((other) => other !== name));
     onAllClear();
+  }
+
+  private noteAllClear(accepted: readonly string[], name: string, sentAt: number): void {
+    const { length } = accepted;
+    if (length === 0) return;
+    noteApp('beacon', `all-clear sent on ${length} ${length === 1 ? 'link' : 'links'}`);
+    const lines = accepted.map((id) => this.deps.hub.get(id)).filter((link) => link instanceof AprsIsTransport);
+    if (lines.length === length) this.owesAgainAfter(lines[0]!, name, sentAt);
   }
 
   /** Where a mobile network is gone, the line to a server takes what it is given for two minutes more, and loses it. */

@@ -16,7 +16,7 @@ export class InFlight {
   }
 
   /** The name must be free. */
-  async run(name: string, task: () => Promise<void>): Promise<void> {
+  async run<T>(name: string, task: () => Promise<T>): Promise<T> {
     let land = () => {};
     this.tasks.set(
       name,
@@ -25,7 +25,7 @@ export class InFlight {
       }),
     );
     try {
-      await task();
+      return await task();
     } finally {
       this.tasks.delete(name);
       land();
