@@ -42,9 +42,14 @@ interface RoutedMessage {
   readonly heldTo?: 'rf' | 'internet' | null;
 }
 
+/** The channels on which a group's messages go out; null for a callsign that is no group's name. */
+export function groupChannelsOf({ messageGroups }: AppConfig, to: Callsign): readonly string[] | null {
+  return groupSendVia(messageGroups, to, isFeatureOn('group-messages'));
+}
+
 /** The ids of the channels that a message may use; none means all. */
-export function sendViaOf({ messageGroups, messageSendVia }: AppConfig, to?: Callsign | null): readonly string[] {
-  return (to && groupSendVia(messageGroups, to, isFeatureOn('group-messages'))) ?? messageSendVia;
+export function sendViaOf(config: AppConfig, to?: Callsign | null): readonly string[] {
+  return (to && groupChannelsOf(config, to)) ?? config.messageSendVia;
 }
 
 export function sendTargetOf(routing: MessageRouting, { to, text, attempts, heldTo }: RoutedMessage): SendTarget {
@@ -53,7 +58,7 @@ export function sendTargetOf(routing: MessageRouting, { to, text, attempts, held
     commandsFor(routing.registry, to, text).some(wanted);
   if (heldTo === 'rf' || command(({ requiresRf }) => requiresRf === true)) return 'rf';
   if (heldTo === 'internet') return 'internet-only';
-  if (groupSendVia(config.messageGroups, to, isFeatureOn('group-messages'))) return 'all';
+  if (groupChannelsOf(config, to)) return 'all';
 
   const hasInternet = !pathBlocksInternet(stationPath(config)) && links.hasInternetPath(config.messageSendVia);
   if (config.messageRoute === 'all') {
