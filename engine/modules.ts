@@ -224,7 +224,7 @@ export interface CloudWiringModule extends EngineModule {
   readonly takesRequests: boolean;
 }
 
-/** timers/app-state.ts */
+/** background/app-state.ts */
 export interface AppStateModule extends EngineModule {
   /** States again why the phone's service has to run, while the app is in front. */
   serviceReasonsInFront(): Promise<void>;

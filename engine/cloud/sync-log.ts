@@ -1,6 +1,6 @@
 import { noteApp } from '../../foundation/logs/app-log';
+import { spanText } from '../../foundation/time/span-text';
 import type { LiveLineEvent } from '../features/cloud';
-import { spanText } from '../timers/span-text';
 
 interface Said {
   readonly text: string;

@@ -1,10 +1,10 @@
 import { noteApp } from '../../foundation/logs/app-log';
+import { spanText } from '../../foundation/time/span-text';
 import { bridgeRefusedLoginName } from '../../links/aprs-is/aprs-is-login';
 import type { AprsIsTransport } from '../../links/aprs-is/aprs-is-transport';
 import { channelNameFor } from '../../links/channels/channel-path';
 import type { TransportState } from '../../links/transport';
 import type { Holdings } from '../holdings';
-import { spanText } from '../timers/span-text';
 
 /** By then a server has usually answered the login. */
 const LOGIN_REPORT_MS = 3000;

@@ -1,4 +1,5 @@
 import { noteApp } from '../../foundation/logs/app-log';
+import { spanText } from '../../foundation/time/span-text';
 import { AprsIsTransport } from '../../links/aprs-is/aprs-is-transport';
 import { restartStaleTransport } from '../../links/build-links';
 import { channelNameFor } from '../../links/channels/channel-path';
@@ -8,7 +9,6 @@ import type { ReceptionGapReason } from '../../storage';
 import { reportListening } from '../cloud/listening';
 import type { Holdings } from '../holdings';
 import type { ReceiveHealthModule } from '../modules';
-import { spanText } from '../timers/span-text';
 import { AprsIsSessions } from './aprs-is-sessions';
 
 /** When the station last could hear, to the minute. */

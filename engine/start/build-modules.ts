@@ -1,3 +1,4 @@
+import { AppState } from '../background/app-state';
 import { Account } from '../cloud/account';
 import { CloudWiring } from '../cloud/cloud-wiring';
 import { InstallAccount } from '../cloud/install-account';
@@ -21,7 +22,6 @@ import { PacketSessions } from '../operations/packet-sessions';
 import { Preferences } from '../operations/preferences';
 import { Queries } from '../operations/queries';
 import { Runtimes } from '../operations/runtimes';
-import { AppState } from '../timers/app-state';
 import { Housekeeping } from '../timers/housekeeping';
 import { IssPasses } from '../timers/iss-passes';
 import { MessagingTick } from '../timers/messaging-tick';

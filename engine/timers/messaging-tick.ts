@@ -1,13 +1,13 @@
 import { subscribeLanguage } from '../../foundation/locale/language';
 import { noteApp } from '../../foundation/logs/app-log';
 import { ClockWatch } from '../../foundation/time/clock-watch';
+import { spanText } from '../../foundation/time/span-text';
 import { AprsIsTransport } from '../../links/aprs-is/aprs-is-transport';
 import { sweepQuietRadios } from '../../links/radios/quiet-radios';
 import type { Holdings } from '../holdings';
 import { reportRadioOutcomes } from '../links/radio-outcomes';
 import type { MessagingTickModule } from '../modules';
 import { NetReminders } from './net-reminders';
-import { spanText } from './span-text';
 
 const TICK_MS = 5000;
 const FLUSH_STATISTICS_MS = 60_000;

@@ -1,6 +1,6 @@
 import { noteApp } from '../../foundation/logs/app-log';
+import { spanText } from '../../foundation/time/span-text';
 import type { Holdings } from '../holdings';
-import { spanText } from './span-text';
 
 const LATE_MS = 120_000;
 const RECORD_SYNC_MS = 60_000;

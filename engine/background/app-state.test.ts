@@ -5,8 +5,8 @@ import { DrivenFront, type DrivenStation, startDrivenStation, until } from '../.
 import { settled } from '../../test/driven-time';
 import { FakeBackgroundService } from '../../test/fake-background-service';
 import { fixedLocation, noBeacons } from '../../test/no-features';
-import { backgroundLinkOf } from '../background/background-link';
 import type { IosLocationAccess } from '../features/location';
+import { backgroundLinkOf } from './background-link';
 
 let station: DrivenStation;
 afterEach(() => station.stop());

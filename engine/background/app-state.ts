@@ -1,10 +1,10 @@
 import { noteApp } from '../../foundation/logs/app-log';
-import type { ServiceState } from '../background/api';
-import { keepServiceInFront } from '../background/keep-in-front';
 import { reportListening } from '../cloud/listening';
 import type { Holdings } from '../holdings';
 import type { AppStateModule } from '../modules';
+import type { ServiceState } from './api';
 import { Heartbeat } from './heartbeat';
+import { keepServiceInFront } from './keep-in-front';
 
 /** Somebody who only glances at the app doesn't make the phone's service stop and start again. */
 const GLANCE_MS = 10_000;
