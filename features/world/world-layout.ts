@@ -1,3 +1,4 @@
+import { fnv1a32 } from '../../foundation/fnv-hash';
 import { nextTurn } from '../../foundation/next-turn';
 import type { WorldPoint } from '../../storage';
 import { mercatorY, TILE_SIZE } from '../map-drawing/fit-view';
@@ -117,11 +118,9 @@ export function isOwn({ id, object }: WorldPoint, ownCall: string): boolean {
   );
 }
 
-/** Decides who keeps the symbol: the same on every device and with every refresh. It is the FNV-1a hash. */
+/** Decides who keeps the symbol: the same on every device and with every refresh. */
 export function pickOrder(id: string): number {
-  let hash = 2_166_136_261;
-  for (let index = 0; index < id.length; index++) hash = Math.imul(hash ^ id.charCodeAt(index), 16_777_619);
-  return hash >>> 0;
+  return fnv1a32(id);
 }
 
 // ---- Cells of the screen.
