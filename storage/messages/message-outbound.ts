@@ -242,11 +242,12 @@ export class OutboundMessages {
   async findGivenUp(peer: Callsign, wireId: string): Promise<Message | null> {
     const [latest] = await readMessages(
       this.database,
-      `WHERE direction = 'out' AND peer_call = ? AND peer_ssid = ? AND wire_id = ? AND origin IS NULL AND via IS NULL
+      `WHERE direction = 'out' AND peer_call = ? AND peer_ssid = ? AND wire_id = ? AND via IS NULL
        ORDER BY created_at DESC LIMIT 1`,
       [peer.call, peer.ssid, wireId],
     );
-    return latest?.state === 'failed' ? latest : null;
+    // Numbers come round again: it may answer a newer one, which another device has sent.
+    return latest?.state === 'failed' && latest.origin === null ? latest : null;
   }
 
   /** The requests to the device that holds the station. */
