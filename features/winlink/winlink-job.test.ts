@@ -69,6 +69,7 @@ test('what Winlink says late of an earlier mail to somebody else moves no mail o
   const closed = botTalk('>SP N2CALL Hi', 'Message sent to: N2CALL');
   const toCall = { ...job, to: 'N3CALL' };
   expect(advanceJob(toCall, [...closed, ...opened('N2CALL')], 4 * MINUTE).job).toBe(toCall);
+  expect(advanceJob({ ...job, to: 'mom2' }, [...closed, ...opened('N2CALL')], 4 * MINUTE).job.index).toBe(1);
   const finishingToCall = { ...finishing, to: 'N3CALL' };
   expect(advanceJob(finishingToCall, [...closed, ...sent('N2CALL')], 4 * MINUTE).job).toBe(finishingToCall);
 });

@@ -1,4 +1,4 @@
-import { sanitizeMessageText, splitMessageText } from '../../core';
+import { looksLikeCallsign, sanitizeMessageText, splitMessageText } from '../../core';
 import type { DeliveryState, Message } from '../../storage';
 import { readReply } from './bot-replies';
 import { senderName } from './mailbox/read-mail';
@@ -182,7 +182,8 @@ function earlierMail(to: string, { to: recipient, startedAt }: WinlinkJob, messa
   });
   if (last?.direction === 'out') return 'open';
   // Winlink may know this recipient by a short name, which stands for the same address.
-  return last && /[@\d]/.test(recipient) ? 'sent' : null;
+  const isShortName = !recipient.includes('@') && !looksLikeCallsign(recipient);
+  return last && !isShortName ? 'sent' : null;
 }
 
 /** An address however it is written: "SMTP:" marks those on the internet, and callsigns do without their domain. */
