@@ -30,8 +30,8 @@ export class JobRunner {
   private messages: readonly Message[] = [];
   /** As whom the current job was begun. */
   private callsign = '';
-  /** Since when nothing more was said, by the uptime. */
-  private silentSince = 0;
+  /** When the current line went out, or something was last said of the login that it waits for, by the uptime. */
+  private waitingSince = 0;
   /** While a line is handed to the station. */
   private sending: Promise<void> | null = null;
   /** The mail of the current job as its conversation shows it. */
@@ -100,7 +100,8 @@ export class JobRunner {
   }
 
   follow(messages: readonly Message[]): void {
-    if (messages.at(-1)?.id !== this.messages.at(-1)?.id) this.silentSince = this.engine.uptime();
+    const isNews = messages.at(-1)?.id !== this.messages.at(-1)?.id;
+    if (isNews && this.run.get().job?.status === 'login') this.waitingSince = this.engine.uptime();
     this.messages = messages;
     this.advance();
     this.tellMail();
@@ -112,7 +113,7 @@ export class JobRunner {
     if (!job || address === null || this.sending) return;
     // Winlink would take the lines that are left for commands of somebody else.
     const isOurs = this.engine.config.callsign === this.callsign;
-    const advanced = advanceJob(job, this.messages, this.engine.uptime() - this.silentSince);
+    const advanced = advanceJob(job, this.messages, this.engine.uptime() - this.waitingSince);
     const { job: next, send } =
       isOurs || !isRunning(job) ? advanced : { job: failedJob(job, { kind: 'undelivered' }), send: null };
     if (send !== null) {
@@ -126,7 +127,7 @@ export class JobRunner {
 
   private send(job: WinlinkJob, address: string, text: string): void {
     const sentAt = this.bot.now();
-    this.silentSince = this.engine.uptime();
+    this.waitingSince = this.engine.uptime();
     const change = (next: (current: WinlinkJob) => WinlinkJob) => {
       const current = this.run.get().job;
       // It may have been stopped meanwhile, or another one begun.

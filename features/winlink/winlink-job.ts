@@ -96,8 +96,8 @@ interface AdvancedJob {
   readonly send: string | null;
 }
 
-/** Where a job stands after what the conversation with the bot says by now. For so long nothing more was said in it. */
-export function advanceJob(job: WinlinkJob, messages: readonly Message[], silentMs: number): AdvancedJob {
+/** Where a job stands after what the conversation with the bot says by now, and after waiting for so long. */
+export function advanceJob(job: WinlinkJob, messages: readonly Message[], waitedMs: number): AdvancedJob {
   const step = job.steps[job.index];
   if (!isRunning(job)) return { job, send: null };
   if (!step) return { job: { ...job, status: 'done' }, send: null };
@@ -113,7 +113,7 @@ export function advanceJob(job: WinlinkJob, messages: readonly Message[], silent
     else if (next !== current) return { job: next, send: null };
   }
   if (current.status === 'login') {
-    const isOver = silentMs > STEP_TIMEOUT_MS && isLoginAnswered(since);
+    const isOver = waitedMs > STEP_TIMEOUT_MS && isLoginAnswered(since);
     return { job: isOver ? failedJob(current, { kind: 'timeout' }) : current, send: null };
   }
 
@@ -121,7 +121,7 @@ export function advanceJob(job: WinlinkJob, messages: readonly Message[], silent
   if (step.until === 'acked' && sent?.state === 'acked') return { job: nextStep(current), send: null };
   const isUndelivered = sent?.state === 'failed' || sent?.state === 'rejected';
   if (step.until === 'acked' && isUndelivered) return { job: failedJob(current, { kind: 'undelivered' }), send: null };
-  if (silentMs > STEP_TIMEOUT_MS) return { job: failedJob(current, { kind: 'timeout' }), send: null };
+  if (waitedMs > STEP_TIMEOUT_MS) return { job: failedJob(current, { kind: 'timeout' }), send: null };
   return { job: current, send: null };
 }
 

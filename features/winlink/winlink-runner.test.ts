@@ -271,12 +271,17 @@ test('a wrong password is tried once, and not again after a restart', async () =
   await until(() => service.run.get().password === 'saved');
 });
 
-test('a silent gateway fails the mail in the end, and a restart in the middle does so at once', async () => {
+test('a gateway that does not answer fails the mail in the end, and a restart in the middle does so at once', async () => {
   const first = await start();
   first.bots.stop();
   const mail = { address: 'N2CALL', subject: 'Hello', body: 'Anybody there?' };
   await first.service.sendMail(mail);
-  await first.until(() => job(first.service)?.status === 'failed', 5000);
+  const hasFailed = () => {
+    // It says so again and again, and that is no answer.
+    first.bots.say('WLNK-1', 'Q0OWN', 'You have 2 Winlink mail messages pending');
+    return job(first.service)?.status === 'failed';
+  };
+  await first.until(hasFailed, 5000);
   expect(job(first.service)?.failure).toEqual({ kind: 'timeout' });
   await first.service.sendMail({ ...mail, subject: 'Again' });
   await first.until(async () => (await first.station.app.messagesFor('email:N2CALL')).at(-1)?.state === 'transmitted');
