@@ -104,6 +104,7 @@ test('a list whose lines overtake each other, or come twice, stays whole', () =>
   expect(numbersIn(line(1, 'A'), line(3, 'C'), line(2, 'B'), line(3, 'C'))).toEqual([1, 2, 3]);
   expect(numbersIn(line(1, 'A'), line(2, 'B'), line(3, 'C'), '>L', line(1, 'A'), line(2, 'C'))).toEqual([1, 2]);
   expect(numbersIn(line(1, 'A'), line(2, 'B'), line(3, 'C'), '>L', line(2, 'C'))).toEqual([2]);
+  expect(numbersIn(line(1, 'A'), line(2, 'B'), '>L', line(2, 'B'), line(1, 'A'), line(1, 'A'))).toEqual([1, 2]);
 });
 
 test('mails about the same are told apart by their numbers, and in later lists by their dates', () => {

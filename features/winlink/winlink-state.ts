@@ -134,6 +134,7 @@ class Dialogue {
   /** The message that the last command asked for. */
   private readNumber: number | null = null;
   private asksForGateways = false;
+  private asksForList = false;
   /** What a line goes on with that isn't one of the bot's own sentences. */
   private continues: 'entry' | 'read' | null = null;
   private listing: Listing | null = null;
@@ -159,6 +160,7 @@ class Dialogue {
     const [, number] = /^R\s*([0-9])$/i.exec(text) ?? [];
     this.readNumber = number === undefined ? null : Number(number);
     if (/^G\s*[0-9]?$/i.test(text)) this.asksForGateways = true;
+    if (/^L$/i.test(text)) this.asksForList = true;
   }
 
   heard(text: string, at: number, id: string): void {
@@ -285,9 +287,10 @@ class Dialogue {
     at: number,
   ): void {
     const known = this.listing?.entries.find((entry) => entry.number === number);
-    // Every list has a first entry. Any other that comes once more, as it was, is a copy.
-    if (known && number > 1 && known.date === date && known.text.startsWith(text.trim())) return;
-    if (!this.listing || known) this.listing = { at, entries: [] };
+    // Lines come twice and overtake each other, so the first one of a new list may be any.
+    if (!this.asksForList && known?.date === date && known.text.startsWith(text.trim())) return;
+    if (!this.listing || this.asksForList || known) this.listing = { at, entries: [] };
+    this.asksForList = false;
     this.listing.entries.push({ number, date, text, lastLine, deleted: false });
     this.waiting = null;
     this.continues = readEntryText(text).bytes === null ? 'entry' : null;
