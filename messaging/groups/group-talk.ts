@@ -84,7 +84,8 @@ export function inOrder<Item extends TalkMessage>(messages: readonly Item[]): re
   const whole: Item[] = [];
   for (const message of ordered) {
     const begun = whole.at(-1)?.text.trim() ?? '';
-    const goesOn = message.direction === 'in' && ROLL.test(begun) && CONTINUES.test(begun);
+    const isCut = ROLL.test(begun) && CONTINUES.test(begun);
+    const goesOn = isCut && message.direction === 'in' && !readNotice(message.text);
     if (goesOn) whole.push({ ...whole.pop()!, text: `${begun.replace(CONTINUES, '')} ${message.text.trim()}` });
     else whole.push(message);
   }

@@ -28,6 +28,8 @@ test('the groups of the station follow from what was said', () => {
     { name: 'NEW', members: null, owned: true, confirmed: true, lapsed: false },
   ]);
   expect(groupCreatedAt('new', messages)).toBe(3 * HOUR);
+  const restLost = [heard('Member Of HOTG(57) +', 1), heard('N:HIKERS 5 Messages Sent', 2)];
+  expect(deriveMyGroups(restLost, 3 * HOUR)).toMatchObject([{ name: 'HIKERS' }, { name: 'HOTG' }]);
 });
 
 test('the newest count of a group', () => {
