@@ -82,10 +82,11 @@ test('mail is deleted by a second press, and soon', async () => {
   expect(sent()).toEqual(['K1']);
 });
 
-test('no mail is deleted by its number while Winlink makes a new list', async () => {
-  await show(...MAILBOX, '>L');
+test('mail can be read by its number, and is not deleted, while Winlink makes a new list', async () => {
+  await show(...MAILBOX.slice(0, 2), '>L');
   expect(isOff('DELETE')).toBe(true);
   expect(isOff('FORWARD')).toBe(true);
+  expect(isOff('READ')).toBe(false);
 });
 
 test('an answer leaves by the number of its message', async () => {

@@ -38,7 +38,7 @@ export function MailboxEntry(props: MailboxEntryProps) {
   const reading = { as: `read:${number}` };
   const isReadAwaited = desk.isAwaited(`R${number}`);
   const sent = desk.sent(`R${number}`, `K${number}`, `F${number}`);
-  // Once Winlink makes a new list, the number may mean another mail.
+  // Once Winlink makes a new list, the number may mean another mail, which is only safe to read.
   const isClosed = desk.isClosed || (desk.sent('L')?.createdAt ?? 0) > listedAt;
 
   const facts = [
@@ -73,7 +73,7 @@ export function MailboxEntry(props: MailboxEntryProps) {
               <SmallButton
                 label={t('winlink.mailbox.read')}
                 sending={commands.sending === reading.as}
-                disabled={isClosed || isReadAwaited}
+                disabled={desk.isClosed || isReadAwaited}
                 onPress={() => commands.send('read', values, reading)}
               />
             )}
