@@ -1,3 +1,4 @@
+import { dequal } from 'dequal';
 import type { Holdings } from '../../engine/holdings';
 import { asError } from '../../foundation/as-error';
 import { t } from '../../foundation/locale/language';
@@ -30,7 +31,7 @@ export class JobRunner {
   private messages: readonly Message[] = [];
   /** As whom the current job was begun. */
   private callsign = '';
-  /** When the current line went out, or something was last said of the login that it waits for, by the uptime. */
+  /** When the current line went out, or something last happened to the login that it waits for, by the uptime. */
   private waitingSince = 0;
   /** While a line is handed to the station. */
   private sending: Promise<void> | null = null;
@@ -100,7 +101,7 @@ export class JobRunner {
   }
 
   follow(messages: readonly Message[]): void {
-    const isNews = messages.at(-1)?.id !== this.messages.at(-1)?.id;
+    const isNews = !dequal(messages.at(-1), this.messages.at(-1));
     if (isNews && this.run.get().job?.status === 'login') this.waitingSince = this.engine.uptime();
     this.messages = messages;
     this.advance();

@@ -37,7 +37,9 @@ test('a login in the middle begins the job anew, and waiting for it takes any ti
   const waiting = after(job, botTalk(...talk), 60 * MINUTE);
   expect(waiting.status).toBe('login');
   expect(after(waiting, botTalk(...talk), 90 * MINUTE)).toBe(waiting);
-  const answered = botTalk('>Hello', 'Login [425]:', '>abcdef', 'Login [425]:');
+  const sending = botTalk('>Hello', 'Login [425]:', '>abcdef', 'Login [425]:');
+  expect(after(job, sending, 60 * MINUTE).status).toBe('login');
+  const answered = sending.map((line) => ({ ...line, state: 'acked' as const }));
   expect(after(job, answered, 5 * MINUTE).status).toBe('login');
   expect(after(job, answered, 5 * MINUTE + 1).failure).toEqual({ kind: 'timeout' });
   const again = after(waiting, botTalk(...talk, '>abcdef', 'Hello N1CALL. Login valid for ~2 hours'));

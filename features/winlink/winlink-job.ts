@@ -125,12 +125,12 @@ export function advanceJob(job: WinlinkJob, messages: readonly Message[], waited
   return { job: current, send: null };
 }
 
-/** Whether the login check was answered and nothing has come of it. Without an answer, it waits for the user. */
+/** Whether Winlink has the answer to its login check and nothing has come of it. */
 function isLoginAnswered(since: readonly Message[]): boolean {
   const isCheck = ({ direction, text }: Message) => direction === 'in' && readReply(text.trim()).kind === 'challenge';
   const place = since.findLastIndex(({ direction }) => direction === 'out');
   const answer = since.slice(0, place).some(isCheck) ? since[place] : undefined;
-  return answer !== undefined && since.slice(place + 1).every(isCheck);
+  return answer?.state === 'acked' && since.slice(place + 1).every(isCheck);
 }
 
 function afterReply(job: WinlinkJob, step: JobStep, line: string, messages: readonly Message[]): WinlinkJob {

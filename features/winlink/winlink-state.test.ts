@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Message } from '../../storage';
 import { botTalk } from '../../test/bot-talk';
 import { awaitingAnswer } from './login/awaiting-answer';
 import { autoLogin, loginResponse } from './login/login-answer';
@@ -46,13 +47,18 @@ test('the login follows what Winlink says, and keeps the command that it held ba
   ];
   for (const [talk, login] of cases) expect(stateOf(...talk).login).toMatchObject(login);
 
-  const later = (talk: readonly string[], now: number) => deriveWinlinkState(botTalk(...talk), now).login.kind;
+  const later = (talk: readonly string[], now: number, state: Message['state'] = 'acked') =>
+    deriveWinlinkState(
+      botTalk(...talk).map((line) => ({ ...line, state })),
+      now,
+    ).login.kind;
   expect(later(asked, 2 * HOUR)).toBe('challenged');
   expect(later(asked, 2 * HOUR + MINUTE)).toBe('unknown');
   expect(later([hello], 2 * HOUR)).toBe('expired');
   // The greeting got lost.
   expect(later([...asked, '>abcdef'], 6 * MINUTE)).toBe('challenged');
   expect(later([...asked, '>abcdef'], 7 * MINUTE)).toBe('unknown');
+  expect(later([...asked, '>abcdef'], 7 * MINUTE, 'transmitted')).toBe('challenged');
   expect(later([...asked, '>abcdef', 'Login [425]:', ...Array(5).fill('Hm?'), '>L'], 10 * MINUTE)).toBe('unknown');
 });
 

@@ -91,8 +91,9 @@ const GREETING_MS = 300_000;
 
 export function deriveWinlinkState(messages: readonly Message[], now: number): WinlinkState {
   const dialogue = new Dialogue();
-  for (const { id, direction, text, createdAt } of [...messages].sort((a, b) => a.createdAt - b.createdAt)) {
-    if (direction === 'out') dialogue.said(text.trim(), createdAt, id);
+  for (const message of [...messages].sort((a, b) => a.createdAt - b.createdAt)) {
+    const { id, direction, text, createdAt } = message;
+    if (direction === 'out') dialogue.said(message);
     else dialogue.heard(text, createdAt, id);
   }
   return dialogue.standAt(now);
@@ -127,6 +128,8 @@ interface OpenRead {
 class Dialogue {
   private login: WinlinkLogin = { kind: 'unknown' };
   private challengeSeenAt = 0;
+  /** Winlink has acknowledged the answer to its check. */
+  private hasAnswer = false;
   /** The check that Winlink let the station in after. */
   private passedCheck: string | null = null;
   /** The last command while nothing has been heard since. */
@@ -146,11 +149,13 @@ class Dialogue {
   private readonly mailLines = new Set<string>();
   private readonly lateChecks = new Set<string>();
 
-  said(text: string, at: number, id: string): void {
+  said({ text: said, createdAt: at, id, state }: Message): void {
+    const text = said.trim();
     if (this.draft && at - this.draft.at < LAPSE_MS && !/^\/EX$/i.test(text)) this.mailLines.add(id);
     if (this.login.kind === 'challenged') {
       if (this.isAsked(this.login, at)) {
         this.login = { ...this.login, answeredAt: at };
+        this.hasAnswer = state === 'acked';
         return;
       }
       this.login = { kind: 'unknown' };
@@ -342,8 +347,8 @@ class Dialogue {
 
   /** Whether Winlink takes the next text for an answer to its check, or is still looking at one. */
   private isAsked({ answeredAt }: LoginChallenge, now: number): boolean {
-    if (answeredAt === null) return now - this.challengeSeenAt < LAPSE_MS;
-    return now - Math.max(this.challengeSeenAt, answeredAt) < GREETING_MS;
+    const lapse = answeredAt !== null && this.hasAnswer ? GREETING_MS : LAPSE_MS;
+    return now - Math.max(this.challengeSeenAt, answeredAt ?? 0) < lapse;
   }
 
   private loginAt(now: number): WinlinkLogin {
