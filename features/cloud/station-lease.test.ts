@@ -100,7 +100,7 @@ test('in an emergency the station stays here, whoever else has it', async () => 
   device.now += LEASE_CHECK_MS;
   await lease.refresh();
   expect(lease.current).toEqual(HERE);
-  expect(asked()).toEqual(['take', 'hold', 'take', 'hold', 'hold', 'take']);
+  expect(asked()).toEqual(['take', 'take', 'hold', 'take']);
   expect(readAppLog().filter((line) => line.includes('the station stays here'))).toHaveLength(1);
 });
 

@@ -96,7 +96,7 @@ export class StationLease {
   /** Both by the uptime: the last check, and the last time that another device was known to be on the air. */
   private checkedAt = Number.NEGATIVE_INFINITY;
   private confirmedAt = Number.NEGATIVE_INFINITY;
-  /** When a check last took it from another device, by the uptime. */
+  /** The last check that took it for an emergency, by the uptime. */
   private takenAt = Number.NEGATIVE_INFINITY;
   private keptInEmergency = false;
   /** Since which check this device can't transmit, by the uptime; null while it can. */
@@ -190,12 +190,11 @@ export class StationLease {
     if (this.status.kind === 'here' && isAway && !emergency()) await this.release(station);
 
     const competes = isAble || this.status.kind === 'here' || emergency();
-    let answer = competes ? await api.post(station, 'hold', hasRf(), this.ownReport()) : await api.get(station);
-    const isLost = answer.status === 'ok' && answer.holder === 'other' && emergency();
-    if (isLost && timing.uptime() - this.takenAt >= TAKE_AGAIN_MS) {
-      this.takenAt = timing.uptime();
-      answer = await api.post(station, 'take', hasRf(), this.ownReport());
-    }
+    const takes = emergency() && this.checkedAt - this.takenAt >= TAKE_AGAIN_MS;
+    if (takes) this.takenAt = this.checkedAt;
+    const answer = competes
+      ? await api.post(station, takes ? 'take' : 'hold', hasRf(), this.ownReport())
+      : await api.get(station);
     // The user has given the station another callsign meanwhile.
     if (stationNow() !== station) return this.check();
     await this.follow(answer, station);
