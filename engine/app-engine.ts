@@ -87,6 +87,8 @@ export interface EngineState {
   readonly syncStatus: SyncStatus;
   readonly lease: LeaseStatus;
   readonly beacon: BeaconStatus;
+  /** The emergency is over and its all-clear on the way: whether that has to wait for a link shows in a moment. */
+  readonly isStandingDown: boolean;
   readonly backgroundLinkError: string | null;
   /** Null on every other system. */
   readonly iosLocation: IosLocationAccess | null;

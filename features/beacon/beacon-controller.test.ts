@@ -10,6 +10,7 @@ import { standingAt } from './beacon-gps';
 import { type BeaconProfile, defaultBeaconProfile } from './beacon-profile';
 import type { RunningBeacon } from './beacon-status';
 import { owedAllClears } from './emergency-beacon';
+import { allClearWaits } from './unheard-emergency';
 
 const GPS_BEACON = defaultBeaconProfile({ symbolTable: '/', symbolCode: '>', path: ['WIDE1-1'] });
 const FIXED_BEACON: BeaconProfile = {
@@ -320,6 +321,21 @@ test('whoever can only guess where they are calls for help all the same, and nob
   expect(station.radio.packets.at(-1)).toContain(':=481 .  N/0162 .  E>EMERGENCY CANCELLED');
 });
 
+test('an all-clear that goes out as soon as the phone has looked where it is isn’t said to wait for a link', async () => {
+  const phone = new FakeLocation();
+  await startBeaconing({ beacons: [GPS_BEACON] }, phone);
+  phone.next = fixAt(station.time.now(), 48, 16);
+  await station.app.activateEmergency('');
+  // Indoors nobody finds a new position.
+  phone.next = null;
+  await sentIn(30);
+  const ending = station.app.deactivateEmergency();
+  await station.time.advance(9000);
+  expect([station.app.config.emergencyActive, allClearWaits(station.app)]).toEqual([false, false]);
+  expect(await sentIn(5)).toEqual([expect.stringMatching(/EMERGENCY CANCELLED$/)]);
+  await ending;
+});
+
 test.each([
   ['a laptop with a GPS', null, 5, /:=4700.00N\/01500.00E/],
   ['a computer that knows only its provider’s town', null, 20_000, /:=4812.00N\/01622.20E/],
@@ -446,6 +462,7 @@ test('an emergency that ends without a link is taken back by the first one, also
   await sentIn(75);
   await station.app.updateConfig({ channels: channels.map((channel) => ({ ...channel, enabled: false })) });
   await station.app.deactivateEmergency();
+  expect(allClearWaits(station.app)).toBe(true);
   const { time, database } = station;
   await station.stop();
 

@@ -4,7 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/locale/i18n-provider';
 import { BackButton, goBack, makeStyles, motionOn, useShared, useTheme } from '../../ui';
-import { owedAllClears } from '../beacon/emergency-beacon';
+import { allClearWaits } from '../beacon/unheard-emergency';
 import { EmergencyActive } from './emergency-active';
 import { EmergencyArming } from './emergency-arming';
 
@@ -48,8 +48,7 @@ function AllClearWaits() {
   const shared = useShared();
   const { type } = useTheme();
   const t = useT();
-  const isOwed = useEngineValue(({ config }) => owedAllClears(config).length > 0);
-  if (!isOwed) return null;
+  if (!useEngineValue(allClearWaits)) return null;
   return (
     <View role="alert" style={shared.errorBlock}>
       <Text style={shared.errorText}>{t('emergencyBanner.allClearWaits')}</Text>

@@ -2,8 +2,7 @@ import { router } from 'expo-router';
 import { Text } from 'react-native';
 import type { AppEngine } from '../../engine/app-engine';
 import { useEngineValue } from '../../engine/use-engine';
-import { owedAllClears } from '../../features/beacon/emergency-beacon';
-import { isUnheard } from '../../features/beacon/unheard-emergency';
+import { allClearWaits, isUnheard } from '../../features/beacon/unheard-emergency';
 import { useT } from '../../foundation/locale/i18n-provider';
 import { fonts, makeStyles } from '../../ui/theme';
 import { Touchable } from '../../ui/touchable';
@@ -32,9 +31,8 @@ export function EmergencyBanner() {
 }
 
 function emergencyState(engine: AppEngine) {
-  const { config } = engine;
-  if (config.emergencyActive) return isUnheard(engine) ? 'notTransmitting' : 'active';
-  return owedAllClears(config).length > 0 ? 'allClearWaits' : null;
+  if (engine.config.emergencyActive) return isUnheard(engine) ? 'notTransmitting' : 'active';
+  return allClearWaits(engine) ? 'allClearWaits' : null;
 }
 
 const useStyles = makeStyles(({ colors, stateColors }) => ({
