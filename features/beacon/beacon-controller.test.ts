@@ -202,8 +202,8 @@ test('a hidden page, whose timers run about once a minute, calls for help each t
   }
 });
 
-test('neither a call for help nor the end of a link waits for a disk that hangs', async () => {
-  await startBeaconing({});
+test('neither a beacon, nor a call for help, nor the end of a link waits for a disk that hangs', async () => {
+  await startBeaconing({ beaconing: true });
   const { store, hub } = station.engine.holdings;
   let goOn = () => {};
   const hanging = store!.db.transaction(
@@ -212,8 +212,9 @@ test('neither a call for help nor the end of a link waits for a disk that hangs'
         goOn = resolve;
       }),
   );
+  expect(await sentIn(20)).toHaveLength(1);
   const calling = station.app.activateEmergency('2 aboard');
-  await until(() => station.radio.packets.length === 1);
+  await until(() => station.radio.packets.length === 2);
   const closing = station.app.updateConfig({ channels: [] });
   await until(() => hub!.list().length === 0);
   goOn();

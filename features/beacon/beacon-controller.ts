@@ -17,7 +17,7 @@ import { activeBeaconProfiles, type BeaconProfile, beaconIdentityKey } from './b
 import { describeFailure, describeMissed, sendVia } from './beacon-sending';
 import type { BeaconStatus, RunningBeacon } from './beacon-status';
 import { type BeaconRunState, intervalInForce, profileTrouble, runningStatus, UNSENT } from './beacon-status';
-import { EmergencyBeacon } from './emergency-beacon';
+import { EmergencyBeacon, LONGEST_READ_MS } from './emergency-beacon';
 import { InFlight } from './in-flight';
 import { shouldBeacon } from './smart-beaconing';
 
@@ -48,7 +48,7 @@ export interface BeaconNowOptions {
 export interface BeaconControllerDeps {
   readonly hub: Pick<
     GuardedHub,
-    'transmitHeld' | 'transmitBlockedReason' | 'canTransmit' | 'send' | 'get' | 'list' | 'nameOf'
+    'transmitHeld' | 'transmitBlockedReason' | 'canTransmit' | 'send' | 'inTime' | 'get' | 'list' | 'nameOf'
   >;
   readonly timing: Timing;
   readonly config: () => AppConfig;
@@ -366,7 +366,7 @@ export class BeaconController {
     const { hub, reportOf, timing } = this.deps;
     // Without a link, this one takes back nothing.
     if (!hub.canTransmit()) return false;
-    const own = await reportOf(formatCallsign(station)).catch(() => undefined);
+    const own = await hub.inTime(reportOf(formatCallsign(station)), LONGEST_READ_MS).catch(() => undefined);
     return own?.micEStatus === 'Emergency' && isYoungerThan(CALL_LASTS_MS, own.lastPositionAt, timing.now());
   }
 

@@ -34,6 +34,8 @@ export interface EmergencyBeaconState {
 
 /** Nearly a minute: the timers of a hidden page run once in one, and now and then a moment early. */
 const EMERGENCY_MIN_MS = 59_000;
+/** Neither a beacon nor an all-clear waits longer for a disk that hangs. */
+export const LONGEST_READ_MS = 3000;
 const CALL = 'call';
 const ALL_CLEAR = 'all-clear';
 const NOTHING_SENT: EmergencyBeaconState = {
@@ -138,9 +140,10 @@ export class EmergencyBeacon {
   }
 
   private async transmitAllClears(): Promise<void> {
-    const { gps, config } = this.deps;
+    const { gps, hub, config } = this.deps;
     const sender = this.sender();
-    const point = await gps.emergencyFix(true, await this.lastPlace());
+    const calledFrom = await hub.inTime(this.lastPlace(), LONGEST_READ_MS).catch(() => null);
+    const point = await gps.emergencyFix(true, calledFrom);
     while (this.sending.has(CALL)) await this.sending.ended(CALL);
     if (!sender || !point) return noteApp('beacon', 'all-clear not sent: no position to send it from');
     for (const name of owedAllClears(config())) {
