@@ -30,10 +30,6 @@ import { ServiceReplies } from './service-replies';
 import { Stopping } from './stopping';
 
 const BULLETINS_READ = 200;
-const NET_ROUTES: Readonly<Record<HeldTo, string>> = {
-  rf: 'radio only, the net counts radio only',
-  internet: 'APRS-IS only, the net counts internet only',
-};
 
 /** Puts messages on the air, for screens, notifications and the station itself. */
 export class Sending implements SendingModule {
@@ -61,7 +57,7 @@ export class Sending implements SendingModule {
     const groupChannels = addressee && groupChannelsOf(config, addressee);
     if (groupChannels) noteGroup(addressee, groupChannels);
     const held = heldOption(options);
-    if (held) noteCheckIn(addressee, held);
+    if (held?.heldTo) noteCheckIn(addressee, held);
     const { as, report } = resolveSendAs(config, options.as);
     if (report) this.engine.features.reports.captureCrash(report, 'nonfatal', { where: 'send.unknownIdentity' });
 
@@ -233,5 +229,7 @@ function noteGroup({ call }: Callsign, channels: readonly string[]): void {
 function noteCheckIn(addressee: Callsign | null, { heldTo, slug }: HeldRoute): void {
   const net = slug === null ? '' : ` to net ${slug}`;
   const via = addressee ? formatCallsign(addressee) : 'what is no callsign';
-  noteApp('message', `check-in${net} via ${via}: ${heldTo ? NET_ROUTES[heldTo] : 'any link'}`);
+  const route =
+    heldTo === 'rf' ? 'radio only, the net counts radio only' : 'APRS-IS only, the net counts internet only';
+  noteApp('message', `check-in${net} via ${via}: ${route}`);
 }
