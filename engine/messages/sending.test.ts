@@ -64,6 +64,8 @@ test('whoever leaves a net, or comes back, is not overruled by an earlier reques
   await time.advance(600_000);
   const sent = radio.packets.map((packet) => packet.slice(packet.indexOf('::') + 12));
   expect(sent).toEqual(['J HOTG{00', 'U HOTG', 'U HOTG{02', 'J HOTG', 'U HOTG{04', 'CQ HOTG good evening']);
+  const stopped = (await app.messagesFor('service:ANSRVR')).filter(({ cancelledAt }) => cancelledAt !== null);
+  expect(stopped.map(({ wireId }) => wireId)).toEqual(['00', '02', '04']);
 });
 
 test('sending again keeps the number of a message that may still be answered, and takes a new one otherwise', async () => {
