@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AppConfig } from '../../config/app-config';
 import { parseCallsign, parseLine } from '../../core';
+import { readAppLog } from '../../foundation/logs/app-log';
 import { type DrivenStation, IS_CHANNEL, RADIO_CHANNEL, startDrivenStation, until } from '../../test/driven-station';
 import { DrivenTime, settled } from '../../test/driven-time';
 import { FakeLocation, fixAt, locationIn } from '../../test/fake-location';
@@ -464,6 +465,7 @@ test('an emergency that ends without a link is taken back by the first one, also
   await station.app.updateConfig({ channels: channels.map((channel) => ({ ...channel, enabled: false })) });
   await station.app.deactivateEmergency();
   expect(allClearWaits(station.app)).toBe(true);
+  expect(readAppLog().at(-1)).toMatch(/all-clear not sent: no link took it$/);
   const { time, database } = station;
   await station.stop();
 

@@ -60,6 +60,8 @@ export class EmergencyBeacon {
   private sentAt = Number.NEGATIVE_INFINITY;
   /** From where it was called before the station was started again; undefined until somebody has looked. */
   private calledFrom: BeaconPoint | null | undefined;
+  /** Why the all-clear still waits, as the log has it. */
+  private waitsFor: string | null = null;
 
   constructor(deps: EmergencyBeaconDeps) {
     this.deps = deps;
@@ -89,7 +91,11 @@ export class EmergencyBeacon {
   async sendAllClear(): Promise<boolean> {
     const { config, hub } = this.deps;
     const isOwed = () => owedAllClears(config()).length > 0;
-    if (!isOwed() || !hub.canTransmit()) return false;
+    if (!isOwed()) return false;
+    if (!hub.canTransmit()) {
+      this.noteNoAllClear(this.sender() ? 'no link took it' : 'no callsign to send it under');
+      return false;
+    }
     if (this.sending.has(ALL_CLEAR)) await this.sending.ended(ALL_CLEAR);
     else await this.sending.run(ALL_CLEAR, () => this.transmitAllClears());
     return !isOwed();
@@ -99,6 +105,7 @@ export class EmergencyBeacon {
     this.state = NOTHING_SENT;
     this.sentAt = Number.NEGATIVE_INFINITY;
     this.calledFrom = null;
+    this.waitsFor = null;
   }
 
   private async transmitEmergency(sender: EmergencySender, forced: boolean): Promise<boolean> {
@@ -145,7 +152,8 @@ export class EmergencyBeacon {
     const calledFrom = await hub.inTime(this.lastPlace(), LONGEST_READ_MS).catch(() => null);
     const point = await gps.emergencyFix(true, calledFrom);
     while (this.sending.has(CALL)) await this.sending.ended(CALL);
-    if (!sender || !point) return noteApp('beacon', 'all-clear not sent: no position to send it from');
+    if (config().emergencyActive) return this.noteNoAllClear('another emergency was started while it waited');
+    if (!sender || !point) return this.noteNoAllClear('no position to send it from');
     for (const name of owedAllClears(config())) {
       // Somebody may have called for help again meanwhile.
       if (!config().emergencyActive) await this.transmitAllClear(name, sender, point);
@@ -161,7 +169,8 @@ export class EmergencyBeacon {
     // know, the emergency is over: a station that ends while its radio is busy needn't tell them again.
     const { first, settled } = await sendUntilTaken(hub, allClearFrame({ ...sender, station }, point));
     void settled.then(({ accepted }) => this.noteAllClear(accepted, name, sentAt));
-    if (first.accepted.length === 0 || config().emergencyStartedAt !== emergencyStartedAt) return;
+    if (first.accepted.length === 0) return this.noteNoAllClear('no link took it');
+    if (config().emergencyStartedAt !== emergencyStartedAt) return;
     saveCallsigns(config().emergencyCallsigns.filter((other) => other !== name));
     onAllClear();
   }
@@ -172,6 +181,12 @@ export class EmergencyBeacon {
     noteApp('beacon', `all-clear sent on ${length} ${length === 1 ? 'link' : 'links'}`);
     const lines = accepted.map((id) => this.deps.hub.get(id)).filter((link) => link instanceof AprsIsTransport);
     if (lines.length === length) this.owesAgainAfter(lines[0]!, name, sentAt);
+  }
+
+  /** It is tried again and again, and the log tells once why that was in vain. */
+  private noteNoAllClear(reason: string): void {
+    if (reason !== this.waitsFor) noteApp('beacon', `all-clear not sent: ${reason}`);
+    this.waitsFor = reason;
   }
 
   /** Where a mobile network is gone, the line to a server takes what it is given for two minutes more, and loses it. */
