@@ -1,4 +1,5 @@
 import type { FakeAprsIs } from './fake-aprs-is';
+import { FakeGroupServer } from './fake-group-server';
 import { FakeOtaBot } from './fake-ota-bot';
 import { FakeWinlink } from './fake-winlink';
 
@@ -20,6 +21,7 @@ export class FakeBots {
   ];
   readonly winlink = new FakeWinlink();
   readonly ota = new FakeOtaBot();
+  readonly groups = new FakeGroupServer();
   private reading = 0;
   private readonly server: FakeAprsIs;
   private readonly timer: ReturnType<typeof setInterval>;
@@ -28,6 +30,7 @@ export class FakeBots {
     ['REPEAT', repeatersNear],
     ['WXNOW', weatherNear],
     ['WHO-IS', holderOf],
+    ['ANSRVR', (command, from) => this.groups.answer(command, from)],
     ['QRX', (command, from) => this.mailbox(command, from)],
     ['OTA', (command, from) => this.ota.answer(command, from)],
     ['APSPOT', spotGateway],

@@ -1,8 +1,4 @@
-import type { FakeAprsIs } from './fake-aprs-is';
-
-const LOOK_EVERY_MS = 100;
-
-/** The bot that carries groups, on a fake APRS-IS server. It answers each command as the real one does, in several messages where one is too short. */
+/** The bot that carries groups. It answers each command as the real one does, in several messages where one is too short. */
 export class FakeGroupServer {
   /** Members other than the station, by group. */
   readonly groups = new Map([
@@ -11,35 +7,8 @@ export class FakeGroupServer {
     ['WXNET', 23],
   ]);
   private readonly joined = new Set<string>();
-  private readonly server: FakeAprsIs;
-  private readonly timer: ReturnType<typeof setInterval>;
-  private read = 0;
-  private sent = 0;
 
-  constructor(server: FakeAprsIs) {
-    this.server = server;
-    this.timer = setInterval(() => {
-      for (; this.read < server.packets.length; this.read++) this.take(server.packets[this.read]!);
-    }, LOOK_EVERY_MS);
-  }
-
-  stop(): void {
-    clearInterval(this.timer);
-  }
-
-  /** Passes on what a member writes to a group. */
-  relay(from: string, group: string, text: string, to: string): void {
-    this.say(to, `N:${group} ${text}`, from);
-  }
-
-  private take(packet: string): void {
-    const [, from = '', text = '', id] = /^([^>]+)>[^:]*::ANSRVR {3}:(.*?)(?:\{(\w+)\}?)?$/.exec(packet) ?? [];
-    if (from === '') return;
-    if (id) this.say(from, `ack${id}`);
-    for (const answer of this.answers(text, from)) this.say(from, answer);
-  }
-
-  private answers(text: string, from: string): readonly string[] {
+  answer(text: string, from: string): readonly string[] {
     const [command = '', group = ''] = text.toUpperCase().split(' ');
     const members = (name: string) => (this.groups.get(name) ?? 0) + (this.joined.has(name) ? 1 : 0);
     switch (command) {
@@ -71,10 +40,5 @@ export class FakeGroupServer {
       default:
         return [];
     }
-  }
-
-  private say(to: string, text: string, from = 'ANSRVR'): void {
-    const number = text.startsWith('ack') ? '' : `{${++this.sent}`;
-    this.server.say(`${from}>APRS,TCPIP*,qAC,T2FAKE::${to.padEnd(9)}:${text}${number}`);
   }
 }
