@@ -51,6 +51,7 @@ test.each([
   ['Q0ABC', 'hello{12', -25 * HOUR, true],
   ['Q0ABC', 'hello', -HOUR, true],
   ['BLN1', 'storm', 3 * 24 * HOUR, false],
+  ['BLN1', 'N:HAM meets on Monday', 3 * 24 * HOUR, false],
   ['BLN1', 'storm', 5 * 24 * HOUR, true],
 ])('%s "%s" repeated after %i ms is new: %s', async (to, text, later, isNew) => {
   const addressee = to === 'BLN1' ? to : 'Q0OWN';

@@ -63,6 +63,7 @@ export class InboundMessages {
     const { thread, text } = await this.inboundThread(message, source, receivedAt, own, options);
     const received = {
       threadId: thread.id,
+      kind: message.kind,
       ownCall: own.call,
       ownSsid: own.ssid,
       wireId: message.messageId ?? null,

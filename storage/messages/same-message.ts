@@ -9,6 +9,7 @@ const BULLETIN_REPEATS_MS = 345_600_000;
 /** A received message, as far as it tells which others are copies of it. */
 export interface ReceivedMessage {
   readonly threadId: string;
+  readonly kind: string;
   /** The station's callsign that it is filed under. */
   readonly ownCall: string;
   readonly ownSsid: number;
@@ -27,19 +28,19 @@ interface SameMessage {
 
 export function sameMessage(message: ReceivedMessage): SameMessage {
   const { threadId, ownCall, ownSsid, text, createdAt } = message;
-  const kind = parseThreadId(threadId)?.kind;
   // What everybody is told is the same on devices that have callsigns of their own.
-  if (kind === 'bulletin') {
+  if (message.kind === 'bulletin' || message.kind === 'announcement') {
     return { window: BULLETIN_REPEATS_MS, condition: 'thread_id = ? AND text = ?', params: [threadId, text] };
   }
   const same = sameWords(message);
-  if (kind === 'group') {
+  const place = parseThreadId(threadId)?.kind;
+  if (place === 'group') {
     return { ...same, condition: `thread_id = ? AND ${same.condition}`, params: [threadId, ...same.params] };
   }
   // Not by thread: a copy may have been filed before the routing changed.
   const toSameCallsign = `thread_id NOT GLOB 'group:*' AND own_call = ? AND own_ssid = ? AND ${same.condition}`;
   const params = [ownCall, ownSsid, ...same.params];
-  if (kind !== 'net') return { ...same, condition: toSameCallsign, params };
+  if (place !== 'net') return { ...same, condition: toSameCallsign, params };
   // A net's server sends each post to every member, with a number of its own.
   const toOtherCallsign = `thread_id = ? AND text = ? AND NOT (own_call = ? AND own_ssid = ?)
     AND abs(created_at - ?) <= ${FIVE_MINUTES_MS}`;
