@@ -42,6 +42,15 @@ describe('a stored channel', () => {
     expect(normalizeChannel(JSON.parse(JSON.stringify(channel)))).toEqual(channel);
   });
 
+  test.each([
+    [{ txDelay: 30 }, false],
+    [{ txDelay: 45 }, true],
+    [{ txDelay: 45, sendTncConfig: false }, false],
+    [{ txDelay: 45, tcpSendTncConfig: false }, false],
+  ])('of a TNC in the network, %o, has it told its delay: %s', (stored, isSent) => {
+    expect(normalizeChannel({ id: 'x', type: 'network', ...stored })?.tcpSendTncConfig).toBe(isSent);
+  });
+
   test('has its id for itself, and its type where the platform carries one link of it', () => {
     const stored = [
       { id: 'a', type: 'bluetooth' },

@@ -46,6 +46,8 @@ export function normalizeChannel(value: unknown): Channel | null {
   const { id, type } = value;
   if (typeof id !== 'string' || id === '' || !isChannelType(type)) return null;
   const usual = defaultChannel(type);
+  // An older version kept the delay of its audio modem under the second name.
+  const txDelay = normalizeTxDelay(numberOr(value.txDelay, numberOr(value.audioTxDelay, usual.txDelay)));
   return {
     id,
     name: textOr(value.name, usual.name),
@@ -69,7 +71,11 @@ export function normalizeChannel(value: unknown): Channel | null {
     tcpHost: textOr(value.tcpHost, ''),
     tcpPort: ipPort(value.tcpPort, usual.tcpPort),
     tcpProtocol: oneOf(value.tcpProtocol, ['text'], usual.tcpProtocol),
-    tcpSendTncConfig: value.tcpSendTncConfig === true,
+    // Older versions sent every TNC its timing. A delay that somebody has chosen for his radio still goes there.
+    tcpSendTncConfig:
+      type === 'network' && value.tcpSendTncConfig === undefined
+        ? value.sendTncConfig !== false && txDelay !== usual.txDelay
+        : value.tcpSendTncConfig === true,
     usbVendorId: numberOr(value.usbVendorId, 0),
     usbProductId: numberOr(value.usbProductId, 0),
     usbPort: textOr(value.usbPort, ''),
@@ -99,8 +105,7 @@ export function normalizeChannel(value: unknown): Channel | null {
     audioPttCm108Name: textOr(value.audioPttCm108Name, ''),
     audioPttCm108Path: textOr(value.audioPttCm108Path, ''),
     sendTncConfig: value.sendTncConfig !== false,
-    // An older version kept the delay of its audio modem under the second name.
-    txDelay: normalizeTxDelay(numberOr(value.txDelay, numberOr(value.audioTxDelay, usual.txDelay))),
+    txDelay,
     kissPort: normalizeKissPort(value.kissPort),
     pathMode: oneOf(value.pathMode, ['none', 'custom'], usual.pathMode),
     customPath: hops(value.customPath),
