@@ -2,7 +2,7 @@
 const LESSON = 1 / 36;
 /** So much each change of tone teaches about the sender's pace, and so much of that each one in noise has forgotten. */
 const PACE_LESSON = 0.007;
-const PACE_FORGOTTEN = 0.01;
+const PACE_FORGOTTEN = 0.03;
 /** The agreement from which on there is a signal, which noise reaches once in some minutes, and that below which it is gone. */
 const LOCKED_ABOVE = 0.38;
 const LOST_BELOW = 0.3;
