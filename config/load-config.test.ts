@@ -27,6 +27,12 @@ describe('a first start', () => {
   });
 });
 
+test('an emergency that began before an update is still to be taken back', () => {
+  const old = { callsign: 'N0CALL-9', emergencyActive: true };
+  expect(normalizeConfig(old, 'DE').emergencyCallsigns).toEqual(['N0CALL-9']);
+  expect(normalizeConfig({ ...old, emergencyActive: false }, 'DE').emergencyCallsigns).toEqual([]);
+});
+
 describe('an older record', () => {
   const modern = {
     callsign: 'N0CALL-9',
