@@ -217,9 +217,11 @@ function columnsOf(message: BackupMessage, id: string, options: BackupImportOpti
 }
 
 /** A message that was still on its way when the file was written. Sending it now would surprise everybody. */
-function isUnsent({ direction, threadId, origin, cancelledAt, state }: BackupMessage): boolean {
+function isUnsent({ direction, threadId, origin, cancelledAt, state, wireId }: BackupMessage): boolean {
   const goesOnAir = !['app:', 'email:', 'packet:'].some((prefix) => threadId.startsWith(prefix));
-  const isUnderWay = state === 'queued' || state === 'transmitted' || state === 'digipeated';
+  // Nobody answers an unnumbered message: once it was sent, there is nothing left to do.
+  const awaitsAnswer = wireId !== null && (state === 'transmitted' || state === 'digipeated');
+  const isUnderWay = state === 'queued' || awaitsAnswer;
   return direction === 'out' && goesOnAir && origin !== 'sync' && cancelledAt === null && isUnderWay;
 }
 

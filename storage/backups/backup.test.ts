@@ -86,6 +86,17 @@ test('a restored file puts nothing on the air, and leaves this device what belon
   expect(await other.settings.getJson('app.config', null)).toEqual({ callsign: 'Q0NEW', channels: ['ours'] });
 });
 
+test('a restored message that nobody acknowledges stays sent, as it was', async () => {
+  const [own, to] = [
+    { call: 'Q0OWN', ssid: 0 },
+    { call: 'BLN1', ssid: 0 },
+  ];
+  await store.outbound.recordOutbound({ id: 'out:1', to, from: own, text: 'Net at 8', wireId: null, createdAt: NOW });
+  await store.outbound.updateDelivery('out:1', { state: 'transmitted', at: NOW, attempts: 1, transmittedVia: 'rf' });
+  await other.importBackup(carried(await store.exportBackup({ now: NOW })), { mode: 'restore', now: NOW });
+  expect(await other.messages.getMessage('out:1')).toMatchObject({ state: 'transmitted', failureReason: null });
+});
+
 test('a backup that is made while a conversation begins can be restored whole', async () => {
   const [file] = await Promise.all([
     store.exportBackup({ now: NOW, sections: { settings: false, blocked: false, coverage: false } }),
