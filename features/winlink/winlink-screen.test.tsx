@@ -9,6 +9,7 @@ import { stillDevices } from '../../test/still-devices';
 import { press, typeInto } from '../../test/use-screen';
 import { defaultBeaconProfile } from '../beacon/beacon-profile';
 import { serviceRegistry } from '../services/service-directory';
+import { messageJob } from './winlink-job';
 import { WinlinkScreen } from './winlink-screen';
 import type { WinlinkRun, WinlinkService } from './winlink-service';
 
@@ -70,6 +71,20 @@ test('until the login check is answered, nothing else can be sent', async () => 
   await answer('correct horse');
   await press('LOG IN');
   expect(service.rememberOnHello).toHaveBeenLastCalledWith('correct horse');
+});
+
+test('a mail that begins anew by itself after the login is not to be sent again by hand', async () => {
+  await show('>SP sam@example.com Picnic', 'Login [425]:');
+  screen.getByText(/Send it again once you are in\.$/);
+  const before = service.run.get();
+  const job = {
+    ...messageJob('SP sam@example.com Picnic', 'sam@example.com', 'Hello', BEGAN),
+    status: 'login',
+  } as const;
+  await act(async () => service.run.set({ ...before, job }));
+  screen.getByText('Log in above. It starts again once you are in.');
+  expect(screen.queryByText(/Send it again/)).toBeNull();
+  await act(async () => service.run.set(before));
 });
 
 test('mail is deleted by a second press, and soon', async () => {

@@ -9,6 +9,7 @@ import { CommandButton } from '../../services/command-button';
 import { MarkedPart } from '../marked-card';
 import { SmallButton } from '../small-button';
 import type { DeskProps } from '../use-winlink-desk';
+import { isRunning } from '../winlink-job';
 import type { LoginChallenge } from '../winlink-state';
 import { awaitingAnswer } from './awaiting-answer';
 import { type LoginAnswer, loginResponse } from './login-answer';
@@ -32,6 +33,8 @@ export function LoginCheck({ desk, login }: LoginCheckProps) {
   // The station tries once, and soon. If it doesn't, or nothing comes of it, it is the user's turn.
   const isStationsTurn = answer === null ? now - at < STATION_ANSWERS_WITHIN_MS : isAwaited;
   const stationAnswers = run.password === 'saved' && attemptsRemaining === null && isStationsTurn;
+  // A mail of several steps begins anew by itself. Sent again by hand, it would go out twice.
+  const isLeftToUser = blocked !== null && !isRunning(run.job);
   return (
     <MarkedPart>
       <View>
@@ -59,7 +62,7 @@ export function LoginCheck({ desk, login }: LoginCheckProps) {
         </Text>
       )}
       <Text style={type.caption}>
-        {blocked ? t('winlink.login.blocked', { command: blocked.text }) : t('winlink.login.waitFirst')}
+        {isLeftToUser ? t('winlink.login.blocked', { command: blocked.text }) : t('winlink.login.waitFirst')}
       </Text>
     </MarkedPart>
   );
