@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native';
 import { detached } from '../../foundation/detached';
 import { type Translate, useT } from '../../foundation/locale/i18n-provider';
+import { bringIntoSight } from '../../native/into-sight';
 import type { Message } from '../../storage';
 import { makeStyles, useTheme } from '../../ui';
 import { CommandPreview } from '../delivery/command-preview';
@@ -22,7 +23,9 @@ export function JobCard({ desk: { run, service, messages } }: DeskProps) {
   const total = steps.length;
   return (
     <MarkedCard>
-      <Text style={type.bodyStrong}>{titleOf(job, t)}</Text>
+      <Text key={job.id} ref={bringIntoSight} style={type.bodyStrong}>
+        {titleOf(job, t)}
+      </Text>
       {status === 'running' && (
         <Text style={type.body}>{t('winlink.job.progress', { step: Math.min(index + 1, total), total })}</Text>
       )}

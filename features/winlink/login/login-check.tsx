@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { detached } from '../../../foundation/detached';
 import { type Translate, useT } from '../../../foundation/locale/i18n-provider';
+import { bringIntoSight } from '../../../native/into-sight';
 import { makeStyles, SecretInput, TapSwitch, useTheme } from '../../../ui';
 import { CommandPreview } from '../../delivery/command-preview';
 import { SendStatus } from '../../delivery/send-status';
@@ -38,7 +39,9 @@ export function LoginCheck({ desk, login }: LoginCheckProps) {
   return (
     <MarkedPart>
       <View>
-        <Text style={type.bodyStrong}>{t('winlink.login.challenged.title')}</Text>
+        <Text ref={bringIntoSight} style={type.bodyStrong}>
+          {t('winlink.login.challenged.title')}
+        </Text>
         <Text style={type.body}>
           {t('winlink.login.challenged.detail', {
             positions: t('winlink.login.positions', { first, second, third }),
