@@ -10,7 +10,7 @@ export function useIsPlaceMissed(): boolean {
   return useIsPlaceUnknown() && isConnected;
 }
 
-function useIsConnected(): boolean {
+export function useIsConnected(): boolean {
   return useLinkStatus().transports.some(({ state }) => state === 'connected');
 }
 

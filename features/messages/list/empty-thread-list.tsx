@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { type Translate, useT } from '../../../foundation/locale/i18n-provider';
 import type { ThreadKind } from '../../../storage';
 import { makeStyles, Touchable, useShared } from '../../../ui';
-import { useIsPlaceMissed } from '../../location/nothing-heard';
+import { useIsConnected, useIsPlaceMissed } from '../../location/nothing-heard';
 import { SetPositionButton } from '../../location/set-position';
 import { SHORTEST_QUERY } from './search-results';
 import type { ThreadKindOption } from './thread-kinds';
@@ -20,7 +20,7 @@ export function EmptyState(props: EmptyStateProps) {
   const styles = useStyles();
   const shared = useShared();
   const router = useRouter();
-  const { title, body, button, isQuiet = false } = emptyTexts(props, useT());
+  const { title, body, button, isQuiet = false } = emptyTexts(props, useIsConnected(), useT());
   const isPlaceMissed = useIsPlaceMissed() && isQuiet;
   return (
     <View style={styles.empty}>
@@ -54,7 +54,7 @@ interface EmptyTexts {
   readonly button?: { readonly label: string; readonly href: Href } | false;
 }
 
-function emptyTexts({ options, kinds, filter }: EmptyStateProps, t: Translate): EmptyTexts {
+function emptyTexts({ options, kinds, filter }: EmptyStateProps, isConnected: boolean, t: Translate): EmptyTexts {
   if (kinds.size === 0) return { title: t('messages.empty.noKinds.title'), body: t('messages.empty.noKinds.body') };
 
   const query = filter.trim();
@@ -79,7 +79,7 @@ function emptyTexts({ options, kinds, filter }: EmptyStateProps, t: Translate): 
   return {
     isQuiet: true,
     title: t('messages.empty.quiet.title'),
-    body: t('messages.empty.quiet.body'),
+    body: t(isConnected ? 'messages.empty.quiet.body' : 'stations.emptyNone'),
     button: { label: t('messages.sendFirst'), href: '/compose' },
   };
 }
