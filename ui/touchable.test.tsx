@@ -30,6 +30,25 @@ test('shows the press after its delay, and a long press takes the place of the p
   expect([onPress.mock.calls.length, onLongPress.mock.calls.length]).toEqual([0, 1]);
 });
 
+test('a finger that lets go over what its long press has opened presses nothing there', () => {
+  const [open, block] = [vi.fn(), vi.fn()];
+  render(
+    <>
+      <Touchable role="button" onLongPress={open} />
+      <Touchable role="menuitem" onPress={block} />
+    </>,
+  );
+  const finger = { isPrimary: true, button: 0, pointerType: 'touch' };
+  fireEvent.pointerDown(screen.getByRole('button'), finger);
+  pass(500);
+  expect(open).toHaveBeenCalledTimes(1);
+  fireEvent.pointerUp(screen.getByRole('button'), finger);
+  fireEvent.click(screen.getByRole('menuitem'));
+  expect(block).not.toHaveBeenCalled();
+  fireEvent.click(screen.getByRole('menuitem'));
+  expect(block).toHaveBeenCalledTimes(1);
+});
+
 test('a right click does what a long press does, and Enter and Space press', () => {
   const [onPress, onLongPress] = [vi.fn(), vi.fn()];
   render(<Touchable role="button" onPress={onPress} onLongPress={onLongPress} />);

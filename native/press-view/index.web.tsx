@@ -160,7 +160,11 @@ class Press {
       this.start = null;
       clearTimeout(this.longTimer);
       // The click that belongs to a long press comes at once, or never: the next one may be a screen reader's.
-      if (this.handledLong) setTimeout(() => (this.handledLong = false), CLICK_FOLLOWS_MS);
+      if (this.handledLong) {
+        setTimeout(() => (this.handledLong = false), CLICK_FOLLOWS_MS);
+        // A finger's goes to what lies below it by now, such as an entry of the menu that it has just opened.
+        if (event.pointerType === 'touch') ignoreFollowingClick();
+      }
       if (this.shownSince === null && this.moved) return this.cancel();
       if (this.shownSince === null) this.show(event);
       const left = SHORTEST_PRESS_MS - (performance.now() - (this.shownSince ?? 0));
@@ -243,6 +247,17 @@ class Press {
     this.handledLong = true;
     onLongPress(asTouch(event));
   }
+}
+
+function ignoreFollowingClick(): void {
+  const over = new AbortController();
+  const ignore = (event: Event) => {
+    event.stopPropagation();
+    event.preventDefault();
+    over.abort();
+  };
+  window.addEventListener('click', ignore, { capture: true, signal: over.signal });
+  setTimeout(() => over.abort(), CLICK_FOLLOWS_MS);
 }
 
 /** A button without a word on it tells a mouse its name, which may have changed since the mouse came. */
