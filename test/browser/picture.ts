@@ -23,7 +23,7 @@ export default async function takePicture(): Promise<void> {
   await hear('N3CALL', 'Net at 20:00 as usual?');
   await hear('N5CALL-10', 'Thanks for the relay. 73');
   await hear('N2CALL-9', 'Rest stop 3 needs water, about 40 bottles');
-  await page.getByText('Rest stop 3').click();
+  await page.getByRole('button', { name: /^N2CALL/ }).click();
   await page.getByPlaceholder('Message N2CALL-9').fill('N6CALL is on the way with them, 15 min');
   await page.keyboard.press('Enter');
   await page.waitForTimeout(1000);
