@@ -78,7 +78,7 @@ function Room({ group, highlight }: { readonly group: string; readonly highlight
       <StatusStrip
         group={group}
         facts={facts}
-        muted={thread?.muted ?? false}
+        muted={thread?.muted ?? null}
         loggedAt={latestLogReceipt(talkAsStation({ callsign }, logger))?.time ?? null}
         now={now}
         onCount={commands.count}

@@ -28,7 +28,8 @@ import { useGroupNet } from './use-group-net';
 interface StatusStripProps {
   readonly group: string;
   readonly facts: RoomFacts;
-  readonly muted: boolean;
+  /** Null as long as the group has no conversation: there is nothing to mute. */
+  readonly muted: boolean | null;
   /** When the logger of the weekly net has listed the station. */
   readonly loggedAt: string | null;
   readonly now: number;
@@ -57,7 +58,7 @@ export function StatusStrip({ group, facts, muted, loggedAt, now, onCount }: Sta
         </Text>
         {isAwaited && <ServiceMark label={t('groups.pending')} />}
         <View style={styles.gap} />
-        <AlertsSwitch group={group} muted={muted} />
+        {muted !== null && <AlertsSwitch group={group} muted={muted} />}
       </View>
       <Schedule group={group} now={now} />
       {(headCount || isIn) && (
