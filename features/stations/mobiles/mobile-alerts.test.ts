@@ -83,6 +83,8 @@ test('a station is announced once, and again after it has been away for 20 minut
   expect(sweep(0, far, near, own)).toEqual({ listed: ['Q0CAR-5', 'Q0CAR-25'], told: ['Q0CAR-5', 'Q0CAR-25'] });
   expect(sweep(19, near).told).toEqual([]);
   expect(sweep(38, near, far).told).toEqual(['Q0CAR-25']);
+  for (let minute = 50; minute <= 180; minute += 10) expect(sweep(minute, near).told).toEqual([]);
+  expect(sweep(200, near).told).toEqual(['Q0CAR-5']);
 });
 
 test('the seventh station of an hour is listed at once and announced when the hour is over', () => {

@@ -42,9 +42,10 @@ export function sweepMobiles({ own, candidates, prefs, encounters, now, excluded
 
   // A time that is still to come was left by a clock that was ahead: the further off it is, the less it says.
   const msFromNow = (at: number) => Math.abs(now - at);
-  const known = new Map(
-    encounters.filter(({ alertedAt }) => msFromNow(alertedAt) <= ENCOUNTER_KEPT_MS).map((one) => [one.callsign, one]),
-  );
+  // Whoever never left is no new visitor, however long ago that one was announced.
+  const isKnown = ({ alertedAt, lastQualifiedAt }: MobileEncounter) =>
+    msFromNow(alertedAt) <= ENCOUNTER_KEPT_MS || (alertedAt > 0 && msFromNow(lastQualifiedAt) < ENCOUNTER_GAP_MS);
+  const known = new Map(encounters.filter(isKnown).map((one) => [one.callsign, one]));
   let alertsThisHour = [...known.values()].filter(({ alertedAt }) => msFromNow(alertedAt) <= HOUR_MS).length;
   const alerts = approaching.filter((approach) => {
     const callsign = approach.callsign.toUpperCase();
