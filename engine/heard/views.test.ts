@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { type Callsign, parseCallsign } from '../../core';
 import { startConnectedStation } from '../../test/start-station';
+import { received } from '../../test/test-store';
 import { LatestHeard } from './latest-heard';
 
 test('what has not changed stays the same object, and a burst of changes is read once', async () => {
@@ -30,6 +31,19 @@ test('what has not changed stays the same object, and a burst of changes is read
   expect(after.stations[0]).toBe(before.stations[0]);
   expect(readings).toBeLessThanOrEqual(3);
   end();
+});
+
+test('what is new shows although more comes while a slow disk is read', async () => {
+  const { app, engine, time, window } = await startConnectedStation();
+  const { store } = engine.holdings;
+  const read = () => new Promise<readonly never[]>((resolve) => time.setTimeout(() => resolve([]), 1000));
+  vi.spyOn(store.blocks, 'list').mockImplementation(read);
+  await store.ingest(...received('Q1ABC>APRS:>hello', time.now()));
+  for (let n = 0; n < 20; n++) {
+    await app.refresh();
+    await time.advance(100);
+  }
+  expect(window.packets.get().packets).toHaveLength(1);
 });
 
 test('an emptied packet log counts no packets of the last minutes', async () => {
