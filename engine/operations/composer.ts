@@ -15,9 +15,8 @@ export class Composer implements ComposerModule {
 
   start(): void {
     const { engine } = this;
-    const sendDue = () => engine.composedPackets.tick();
-    engine.detach('composer.tick', sendDue);
-    engine.every(TICK_MS, 'composer.tick', sendDue);
+    // The links come right after this, so nothing can go out before the first step.
+    engine.every(TICK_MS, 'composer.tick', () => engine.composedPackets.tick());
     engine.follow(
       ({ config }) => [config.savedPackets],
       () => {

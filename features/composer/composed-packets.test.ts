@@ -110,6 +110,8 @@ test('a repeat without a link says so, and goes out as soon as there is one', as
     config: { savedPackets: [saved({ sendVia: [RADIO_CHANNEL] })] },
   });
   const { time, radio } = station;
+  // Nor does one complain while the station starts.
+  expect(station.app.packetRepeats.get('packet-1')).toMatchObject({ nextAt: 0, error: null });
   await time.advance(15_000);
   await until(() => radio.packets.length === 1);
   await radio.stop();

@@ -49,14 +49,15 @@ export class ComposedPackets {
   /** When each saved packet was last repeated; a new map whenever that changes. */
   private lastSent: ReadonlyMap<string, SentRepeat> = new Map();
   private readonly errors = new Map<string, string>();
-  /** What was repeating at the last look. Without one, the times from before the start count. */
-  private repeating: ReadonlySet<string> | null = null;
+  /** What was repeating at the last look, the first of them when the station started. */
+  private repeating: ReadonlySet<string>;
   /** By the uptime. */
   private lastRfSendAt = Number.NEGATIVE_INFINITY;
   private ticking = false;
 
   constructor(deps: ComposedPacketsDeps) {
     this.deps = deps;
+    this.repeating = repeatingAmong(deps.config().savedPackets);
   }
 
   restore(lastRepeats: unknown): void {
@@ -141,10 +142,9 @@ export class ComposedPackets {
 
   /** A packet that has just been switched on is due at once; one that is gone is forgotten. */
   private follow(packets: readonly SavedPacket[]): void {
-    const repeating = new Set(packets.filter(({ repeat }) => repeat).map(({ id }) => id));
+    const repeating = repeatingAmong(packets);
     const saved = new Set(packets.map(({ id }) => id));
-    const wasOn = this.repeating ?? repeating;
-    const kept = [...this.lastSent].filter(([id]) => saved.has(id) && (!repeating.has(id) || wasOn.has(id)));
+    const kept = [...this.lastSent].filter(([id]) => saved.has(id) && (!repeating.has(id) || this.repeating.has(id)));
     if (kept.length < this.lastSent.size) this.lastSent = new Map(kept);
     for (const id of this.errors.keys()) if (!repeating.has(id)) this.errors.delete(id);
     this.repeating = repeating;
@@ -173,6 +173,10 @@ export class ComposedPackets {
     if (isKeptOffInternet) return t('composer.notSent.offInternet');
     return t(channels.length > 0 ? 'composer.notSent.channelsDown' : 'composer.notSent.nothingConnected');
   }
+}
+
+function repeatingAmong(packets: readonly SavedPacket[]): ReadonlySet<string> {
+  return new Set(packets.filter(({ repeat }) => repeat).map(({ id }) => id));
 }
 
 function tellsWhereStationIs(frame: Frame, { callsign }: AppConfig): boolean {
