@@ -2,8 +2,11 @@ import { expect, test } from 'vitest';
 import { type ChannelPatch, patchChannel } from '../../links/channels/channel';
 import { namesOnlyGone } from '../../links/channels/channel-ids';
 import type { PacketLogEntry } from '../../storage';
+import { attachWindow } from '../../test/attached-window';
 import { RADIO_CHANNEL, until } from '../../test/driven-station';
 import { startStation } from '../../test/start-station';
+import { engineServices } from '../engine-services';
+import { windowEngine } from '../window-engine';
 
 const RECORDED_AT = Date.UTC(2020, 0, 1);
 
@@ -35,6 +38,15 @@ test('a capture is filed with the times at which it was heard, until it ends or 
   await station.shown();
   expect(station.window.stations.get().stations).toHaveLength(16);
   expect(station.engine.holdings.hub?.get('replay-file')).toBeUndefined();
+});
+
+test('a capture is filed whole, also when the window that began it is closed', async () => {
+  const station = await startStation();
+  const window = await attachWindow((gone) => engineServices(station.engine.holdings, gone));
+  const { importCapture } = windowEngine(window.services).engine.get();
+  const told = importCapture(capture(900), { onProgress: () => void window.close(), shouldStop: () => false });
+  await expect(told).rejects.toThrow('The connection to the station was lost');
+  await expect.poll(async () => (await station.app.packetLogStats()).count).toBe(900);
 });
 
 test('there is one recording at a time, and links that are built anew end it', async () => {
