@@ -41,6 +41,11 @@ test('what a radio hears reaches the internet once, and says whether an answer c
   await station.hearOnAir('Q3DEF>APRS:>here');
   await until(() => station.internet.packets.length > 2);
   expect(station.internet.packets.slice(2)).toEqual(['Q3DEF>APRS,qAR,Q0OWN:>here']);
+
+  // Half an hour without them.
+  await station.time.advance(1_800_001);
+  await station.hearOnline('Q2FAR>APRS,TCPIP*,qAC,T2FAKE:>somewhere');
+  expect(station.app.igate.counters.heard).toBe(0);
 });
 
 test('a message for a station nearby goes out by radio, and no burst fills the channel', async () => {

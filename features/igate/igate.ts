@@ -59,6 +59,8 @@ export class Igate implements GatewayRuntime<IgateSettings> {
   private gate: Gate | null = null;
   private counters: IgateCounters = EMPTY_COUNTERS;
   private events: readonly IgateEvent[] = [];
+  /** How many stations nearby the screens show. */
+  private heardAsTold = 0;
 
   constructor(deps: IgateDeps) {
     this.deps = deps;
@@ -121,14 +123,10 @@ export class Igate implements GatewayRuntime<IgateSettings> {
     if (fromCapture || sentByUs) return;
     if (this.gate && callsignEquals(frame.source, this.gate.callsign)) return;
     const at = this.uptime();
-    if (!isLocalRF) {
-      this.heard.hearInternet(frame, at);
-      return;
-    }
-    const wasKnown = this.heard.heardDirectly(frame.source, at);
-    this.heard.hear(frame, at, transportId);
-    // Not all that is heard is passed on, and so tells of itself.
-    if (this.gate && !wasKnown && this.heard.heardDirectly(frame.source, at)) this.changed();
+    if (isLocalRF) this.heard.hear(frame, at, transportId);
+    else this.heard.hearInternet(frame, at);
+    // Not all that is heard is passed on, and so tells of itself. Whoever has fallen silent never does.
+    if (this.gate && this.heard.size(at) !== this.heardAsTold) this.changed();
   }
 
   private async gateUp(frame: Frame, meta: FrameMeta): Promise<void> {
@@ -213,7 +211,9 @@ export class Igate implements GatewayRuntime<IgateSettings> {
   }
 
   private changed(): void {
-    this.deps.onChange(this.state);
+    const { state } = this;
+    this.heardAsTold = state.counters.heard;
+    this.deps.onChange(state);
   }
 
   private now(): number {
