@@ -417,6 +417,7 @@ test('a beacon from a typed place doesn’t wait for one that may not be located
     null,
     'Location permission is needed to beacon your position.',
   ]);
+  expect(running()).toMatchObject({ intervalSeconds: 600, secondsUntilDue: 585 });
   phone.granted = true;
   await sentIn(60);
   phone.moveTo(fixAt(station.time.now(), 48, 16));

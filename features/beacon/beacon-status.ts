@@ -37,7 +37,7 @@ export interface RunningBeacon {
   readonly lastSentLatitude: number | null;
   readonly lastSentLongitude: number | null;
   readonly speedKnots: number;
-  /** Of the enabled beacon that is due next. */
+  /** Of the enabled beacon that goes out next. */
   readonly intervalSeconds: number;
   readonly secondsUntilDue: number;
   readonly beaconCount: number;
@@ -98,7 +98,11 @@ export function runningStatus(history: BeaconHistory): RunningBeacon {
     return { id, name, enabled, lastBeaconAt, beaconCount: count, problem };
   });
   const sentAt = profiles.flatMap(({ lastBeaconAt }) => lastBeaconAt ?? []);
+  // One that can't go out as it is set up, or for want of a place, would be due forever.
+  const canGoOut = (profile: BeaconProfile) =>
+    profileTrouble(profile, config) === null && (profile.source === 'fixed' || at !== null);
   const [next = { intervalSeconds: 0, secondsUntilDue: 0 }] = enabled
+    .filter(canGoOut)
     .map((profile) => dueIn(profile, stateFor(profile.id), speedKnots, uptime))
     .sort((one, other) => one.secondsUntilDue - other.secondsUntilDue);
   return {
