@@ -59,7 +59,7 @@ function replaced(beacons: readonly BeaconProfile[], profile: BeaconProfile): re
   return beacons.map((one) => (one.id === profile.id ? profile : one));
 }
 
-/** Every field is committed when it is left, also untouched, and a changed beacon starts its schedule anew. */
+/** Every field is committed when it is left, also untouched, and each change goes to the disk and to other devices. */
 function changes(profile: BeaconProfile, patch: BeaconPatch): boolean {
   return JSON.stringify({ ...profile, ...patch }) !== JSON.stringify(profile);
 }
