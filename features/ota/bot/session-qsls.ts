@@ -87,8 +87,8 @@ function matchQslRefusals(
     );
     const refused =
       open.find(({ qsl }) => lastOnAirAt(qsl) <= at) ??
-      // The QSL went out once more after it had been refused.
-      (named === null ? undefined : open.find(({ call }) => call.at <= at));
+      // The QSL went out once more after it had been refused. One that was written since then is another one.
+      (named === null ? undefined : open.find(({ qsl }) => qsl.createdAt <= at));
     if (refused) matched.set(refused.qsl.id, refusal);
   }
   return matched;

@@ -123,6 +123,20 @@ test.each([
   ]);
 });
 
+test('a refusal answers the QSL that was on the air by then, and not the next one', () => {
+  const talk = botTalk(
+    '>HOST',
+    ON_AIR,
+    'DE N1CALL hi',
+    '>QSL N1CALL',
+    'No chase from N1CALL to confirm',
+    '>QSL N1CALL',
+  );
+  // The first one went out once more after it had been refused.
+  const again = talk.slice(0, 5).map((line, minute) => (minute === 3 ? { ...line, transmittedAt: 5 * MINUTE } : line));
+  expect([again, talk].map((lines) => qslOutstanding(contacts(lines)[0]!))).toEqual([true, false]);
+});
+
 test('an op lasts an hour, a while after each contact, and never more than two', () => {
   const limits = { sessionMs: 60 * MINUTE, qsoWindowMs: 15 * MINUTE, maxSessionMs: 120 * MINUTE };
   const live = session('>HOST', ON_AIR)!;
