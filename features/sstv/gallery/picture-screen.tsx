@@ -81,11 +81,15 @@ function Pictures({ pictures, index, onShow }: PicturesProps) {
   const { id, recording, mode, startedAt, sender = '' } = picture;
   const [note, setNote] = useState<{ readonly id: string; readonly text: string } | null>(null);
   const tell = (text: string) => setNote({ id, text });
+  const turn = (page: number) => {
+    setNote(null);
+    onShow(page);
+  };
   const cw = [picture.cwBefore, picture.cwAfter].filter(Boolean).join(' · ');
   return (
     <View style={shared.list}>
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent} keyboardShouldPersistTaps="handled">
-        <PicturePager pictures={pictures} index={index} onShow={onShow} />
+        <PicturePager pictures={pictures} index={index} onShow={turn} />
         <View style={[shared.block, styles.facts]}>
           <View>
             <Text style={type.bodyStrong}>{`${mode} · ${dateTime(startedAt)}`}</Text>
