@@ -28,8 +28,12 @@ export function PositionCard({ host }: { readonly host: Host }) {
           {t(`otaHost.position.${state}`)}
         </Text>
         <Text style={ota.meta}>{t(`otaHost.position.${state}.detail`, { callsign })}</Text>
-        {!isAccepted && <SendButton position={position} />}
-        <Note position={position} />
+        {!isAccepted && (
+          <>
+            <SendButton position={position} />
+            <Note position={position} />
+          </>
+        )}
         {askedAt}
       </OtaCard>
     );
