@@ -76,6 +76,7 @@ export function DraftCard({ desk }: DeskProps) {
   const { commands, state, draftOpen, address } = desk;
   const { draft, login } = state;
   if (!draft || !draftOpen) return null;
+  const finish = desk.sent('/EX');
   return (
     <MarkedCard>
       <View>
@@ -90,7 +91,8 @@ export function DraftCard({ desk }: DeskProps) {
         onPress={() => commands.send('finish')}
       />
       <CommandPreview addressee={address} text={commands.textOf('finish')} />
-      <SendStatus message={desk.sent('/EX')} label="/EX" />
+      {/* The last mail ended in the same way. */}
+      <SendStatus message={finish && finish.createdAt >= draft.at ? finish : null} label="/EX" />
     </MarkedCard>
   );
 }
