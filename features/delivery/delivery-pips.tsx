@@ -4,6 +4,7 @@ import type { DeliveryDetail } from '../../engine/app-engine';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/locale/i18n-provider';
+import { keepUnchanged } from '../../foundation/state/keep-unchanged';
 import { isResolved } from '../../messaging/delivery-status';
 import { AppearingView } from '../../native/appearing-view';
 import type { DeliveryState, DeliveryVia, Message } from '../../storage';
@@ -123,22 +124,29 @@ function AttemptCount({ message }: { readonly message: Message }) {
   );
 }
 
-/** What the station knows of a message that still waits for its answer; null for any other. */
-export function useDeliveryDetail(message: Message): DeliveryDetail | null {
+/**
+ * What the station knows of a message that still waits for its answer; null for any other. A copy that is sent by hand
+ * changes the next attempts and not the message, so whoever shows their times asks again and again.
+ */
+export function useDeliveryDetail(message: Message, askedEveryMs: number | null = null): DeliveryDetail | null {
   const deliveryDetail = useEngineValue((engine) => engine.deliveryDetail);
   const awaited = message.wireId !== null && !isResolved(message.state);
   const [detail, setDetail] = useState<DeliveryDetail | null>(null);
   useEffect(() => {
     if (!awaited) return;
     let wanted = true;
-    const keep = (answer: DeliveryDetail | null) => {
-      if (wanted) setDetail(answer);
+    const ask = async () => {
+      const answer = await deliveryDetail(message.id);
+      if (wanted) setDetail((before) => keepUnchanged(before, answer));
     };
-    detached('message.deliveryDetail', deliveryDetail(message.id).then(keep));
+    const follow = () => detached('message.deliveryDetail', ask());
+    follow();
+    const timer = askedEveryMs === null ? undefined : setInterval(follow, askedEveryMs);
     return () => {
       wanted = false;
+      clearInterval(timer);
     };
-  }, [awaited, message, deliveryDetail]);
+  }, [awaited, message, deliveryDetail, askedEveryMs]);
   return awaited ? detail : null;
 }
 

@@ -25,18 +25,20 @@ interface OutboundDetailProps {
   readonly children: (sent: StoredPacket | null) => ReactNode;
 }
 
+const TICK_MS = 1000;
+
 /** How a message of ours travelled. */
 export function OutboundDetail({ message, onClose, children }: OutboundDetailProps) {
   const styles = useStyles();
   const shared = useShared();
   const t = useT();
   const { clockSeconds } = useClock();
-  const delivery = useDeliveryDetail(message);
+  const delivery = useDeliveryDetail(message, TICK_MS);
   const copies = useCopies(message, delivery);
   const watch = useEngineValue(({ heardWatches }) => watchFor(heardWatches, message.id));
   const relay = useRelay(message);
   const awaited = message.wireId !== null && !isResolved(message.state) && message.cancelledAt === null;
-  const now = useNow(awaited, 1000);
+  const now = useNow(awaited, TICK_MS);
   const rows = outboundTimeline({ message, copies, delivery, watch, relay, now, clockSeconds }, t);
   return (
     <>
