@@ -57,6 +57,7 @@ test.each<[string, Partial<Message>, Partial<OutboundFacts>, RegExp]>([
   ],
   ['stopped', { cancelledAt: 5 }, {}, /^Not retrying: stopped\. If N1PEER/],
   ['no number', { wireId: null }, {}, /^No acknowledgement asked for/],
+  ['no number and not out yet', { wireId: null, state: 'queued', transmittedAt: null }, {}, /^Queued/],
   ['no number and repeated', { wireId: null, digipeatedAt: 5 }, {}, /^Digipeated/],
   [
     'left to another device',

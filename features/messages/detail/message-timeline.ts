@@ -107,7 +107,7 @@ function closingRows(facts: OutboundFacts, t: Translate): readonly TimelineRow[]
   }
   if (relay) return open(relay.label, relay.line ?? '');
   if (!isUnnumbered(message)) return open(t('messageDetail.waiting'), waitingText(facts, t));
-  if (message.digipeatedAt !== null) return [];
+  if (message.digipeatedAt !== null || (state ?? 'queued') === 'queued') return [];
   return kind === 'bulletin' || kind === 'announcement'
     ? open(t('messageDetail.broadcast'), t('messageDetail.broadcastDetail'))
     : open(t('messageDetail.noAckAsked'), t('messageDetail.noAckAsked.detail', { peer }));
