@@ -23,6 +23,8 @@ test('tells of new messages and of outcomes, each once', () => {
     { kind: 'delivered', text: 'b' },
     { kind: 'incoming', from: 'Q1ABC', text: 'new' },
   ]);
+  const mail = storedMessage({ threadId: 'app:support', peer: 'APP', text: 'hello', createdAt: 11 });
+  expect(threadAnnouncements(snapshotOf(before), [mail])).toMatchObject([{ from: 'Quilvane Support' }]);
   expect(threadAnnouncements(null, after)).toEqual([]);
   expect(threadAnnouncements(snapshotOf([]), [received('first', 1)])).toHaveLength(1);
 });

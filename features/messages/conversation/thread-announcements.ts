@@ -1,4 +1,5 @@
-import type { DeliveryState, Message } from '../../../storage';
+import { appThreadLabel } from '../../../messaging/app-mail';
+import { appMailThread, type DeliveryState, type Message } from '../../../storage';
 
 /** What the operator has heard of already. */
 export interface ThreadSnapshot {
@@ -31,10 +32,13 @@ export function threadAnnouncements(
 ): readonly ThreadAnnouncement[] {
   if (!before) return [];
   return messages.flatMap((message): ThreadAnnouncement[] => {
-    const { id, direction, state, createdAt, peer, text } = message;
+    const { id, threadId, direction, state, createdAt, peer, text } = message;
     const known = before.states.has(id);
     if (direction === 'in') {
-      return known || createdAt <= before.newest ? [] : [{ kind: 'incoming', from: peer, text }];
+      if (known || createdAt <= before.newest) return [];
+      // Mail from the makers has no callsign.
+      const makers = appMailThread(threadId);
+      return [{ kind: 'incoming', from: makers ? appThreadLabel(makers) : peer, text }];
     }
     const kind = OUTCOMES.get(state);
     return kind && known && before.states.get(id) !== state ? [{ kind, text }] : [];
