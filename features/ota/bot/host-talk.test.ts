@@ -17,6 +17,8 @@ test('only what can answer a question about the host counts as an answer', () =>
   );
   expect(talk.infoReplies.map(({ text }) => text)).toEqual(['Try again later', 'INFO! N2CALL-7 JO40 42 5']);
   expect(talk.botInfo).toMatchObject({ info: { minutesLeft: 42, qsos: 5 }, at: 6 * MINUTE });
+  const ownOp = ['N1CALL is on the air from JO50', 'Op complete: 1 QSO, 4 pts, 2 unanswered', 'No chase from N3CALL'];
+  expect(told('>INFO! N2CALL-7', ...ownOp).infoReplies).toEqual([]);
 });
 
 test('what was sent hours ago is forgotten', () => {

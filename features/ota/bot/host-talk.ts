@@ -59,8 +59,13 @@ function isAboutElse(line: Line, host: string): boolean {
     case 'position-request':
     case 'not-on-air':
     case 'no-beacon':
+    case 'host-refused':
+    case 'qsl-refused':
+    case 'no-chase':
       return true;
     case 'info':
+    case 'on-air':
+    case 'complete':
       return line.callsign === null || !sameStation(line.callsign, host);
     default:
       return false;
