@@ -3,6 +3,7 @@ import { memo, type ReactNode } from 'react';
 import { Text } from 'react-native';
 import { useT } from '../../../foundation/locale/i18n-provider';
 import { isPictureBlob } from '../../../messaging/app-mail';
+import { isDeveloperMail } from '../../../messaging/thread-routes';
 import { type Message, type MessageAttachment, netThreadGroup } from '../../../storage';
 import { fonts, IconFile, makeStyles, mouseFirst, radius, Touchable, useClock, useTheme } from '../../../ui';
 import { ToneText, useToneColor } from '../../cloud/remote-station/holder-line';
@@ -102,8 +103,10 @@ function SentBubble({ message, relay, routeLabel, highlighted, onOpenDetail }: S
 }
 
 /** E-mail and lines of a packet chat have no packet of their own to tell about. */
-function detailOpener({ id, kind }: Message, open: (messageId: string) => void): (() => void) | undefined {
-  return kind === 'email' || kind === 'packet' ? undefined : () => open(id);
+/** The page of a message tells how it went over the air. */
+function detailOpener(message: Message, open: (messageId: string) => void): (() => void) | undefined {
+  const { id, kind } = message;
+  return kind === 'email' || kind === 'packet' || isDeveloperMail(message) ? undefined : () => open(id);
 }
 
 export function useStripe(state: Message['state']): string | null {
