@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
-import { useStation } from '../../engine/use-station';
+import { useAsked, useStation } from '../../engine/use-station';
 import { PUBLIC_PLANET_URL } from '../../foundation/build-settings';
 import { detached } from '../../foundation/detached';
 import { type Translate, useT } from '../../foundation/locale/i18n-provider';
@@ -32,7 +32,7 @@ export function OfflineMapsScreen() {
   const t = useT();
   const { listRegions } = useStation().mapRegions;
   const catalogue = useCatalogue();
-  useEffect(() => detached('offlineMaps.list', listRegions()), [listRegions]);
+  useAsked('offlineMaps.list', listRegions);
   return (
     <SettingsPage title={t('offlineMaps.title')}>
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent} keyboardShouldPersistTaps="handled">

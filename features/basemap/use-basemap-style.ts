@@ -1,6 +1,5 @@
 import { useEffect, useMemo } from 'react';
-import { useStation } from '../../engine/use-station';
-import { detached } from '../../foundation/detached';
+import { useAsked, useStation } from '../../engine/use-station';
 import type { MapStyle } from '../../native/map-view/api';
 import { townTiles } from '../../native/place-finder';
 import { useSnapshot } from '../../seam/use-snapshot';
@@ -14,10 +13,8 @@ export function useBasemapStyle(scheme: Scheme): MapStyle {
   const onlineUrl = useSnapshot(basemapSource.onlineUrl);
   const epoch = useSnapshot(basemapSource.epoch);
   const regions = useSnapshot(stored);
-  useEffect(() => {
-    basemapSource.begin();
-    detached('basemap.regions', listRegions());
-  }, [listRegions]);
+  useEffect(() => basemapSource.begin(), []);
+  useAsked('basemap.regions', listRegions);
   return useMemo(
     () => buildStyle({ scheme, onlineUrl, regions: regions ?? [], townTiles, epoch }),
     [scheme, onlineUrl, regions, epoch],

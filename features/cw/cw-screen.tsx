@@ -1,7 +1,5 @@
-import { useEffect } from 'react';
 import { KeyboardAvoidingView, ScrollView, useWindowDimensions, View } from 'react-native';
-import { useStation } from '../../engine/use-station';
-import { detached } from '../../foundation/detached';
+import { useAsked, useStation } from '../../engine/use-station';
 import { useT } from '../../foundation/locale/i18n-provider';
 import { IconCw, IconSettings, SettingsPage, Touchable, useShared, useTheme } from '../../ui';
 import { useAttendance, useScreenHeldOn } from '../radio/sound/attendance';
@@ -33,7 +31,7 @@ function Cw() {
   const { width, height } = useWindowDimensions();
   const isWide = width >= COLUMNS_FROM;
   const open = useAttendance(cw.attend, 'cw.leave');
-  useEffect(() => detached('cw.log', cw.loadCwLog()), [cw]);
+  useAsked('cw.log', cw.loadCwLog);
   useScreenHeldOn('cw', listening);
   const pages = [
     { label: t('cw.chart.title'), address: '/cw-chart', Icon: IconCw },

@@ -2,7 +2,7 @@ import { useLocalSearchParams, useRouter } from 'expo-router';
 import { type ReactNode, useEffect, useState } from 'react';
 import { Text, useWindowDimensions, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
-import { useStation } from '../../engine/use-station';
+import { useAsked, useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/locale/i18n-provider';
 import { canSendSstv } from '../../links/sound/sstv';
@@ -56,7 +56,7 @@ function Sstv() {
   const open = useAttendance(sstv.attend, 'sstv.leave');
   const { tab, setTab, ...startWith } = useAskedTab();
   const sky = useSkyPanel();
-  useEffect(() => detached('sstv.gallery', sstv.loadGallery()), [sstv]);
+  useAsked('sstv.gallery', sstv.loadGallery);
   useScreenHeldOn('sstv', listening);
   // At hand when a picture comes in.
   useIssTle(true);

@@ -56,6 +56,7 @@ async function show(content: React.ReactNode, pictures: readonly SstvPicture[] =
     receiving,
     transmission,
     attend: vi.fn(async () => left),
+    loadGallery: vi.fn(async () => {}),
     startListening: vi.fn(async () => receiving.update((state) => ({ ...state, listening: true }))),
     setTypedSender: vi.fn(async () => {}),
     setPictureSender: vi.fn(async (id: string, sender: string) =>
@@ -117,13 +118,14 @@ test('a picture comes in line by line, and listening ends with whoever looks', a
   expect(left).toHaveBeenCalledOnce();
 });
 
-test('a window that lost its station for a while is known to look again, and once', async () => {
+test('a window that lost its station for a while is known to look again, once, and asks for the pictures anew', async () => {
   const link = ATTACHED as Published<StationLink>;
   const { sstv, left } = await show(<SstvScreen />);
   await act(async () => link.set({ kind: 'lost', since: NOON }));
   expect(sstv.attend).toHaveBeenCalledOnce();
   await act(async () => link.set({ kind: 'attached' }));
   expect(sstv.attend).toHaveBeenCalledTimes(2);
+  expect(sstv.loadGallery).toHaveBeenCalledTimes(2);
   expect(left).toHaveBeenCalledOnce();
 });
 

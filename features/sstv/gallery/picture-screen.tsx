@@ -1,7 +1,7 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { Image, ScrollView, Text, useWindowDimensions, View } from 'react-native';
-import { useStation } from '../../../engine/use-station';
+import { useAsked, useStation } from '../../../engine/use-station';
 import { detached } from '../../../foundation/detached';
 import { useT } from '../../../foundation/locale/i18n-provider';
 import { canSendSstv } from '../../../links/sound/sstv';
@@ -52,10 +52,8 @@ export function SstvPictureScreen() {
   const index = found < 0 ? Math.max(0, Math.min(shown.index, pictures.length - 1)) : found;
   const show = (page: number) => setShown({ id: pictures[page]!.id, index: page });
   if (pictures.length > 0 && (found < 0 || index !== shown.index)) show(index);
-  useEffect(() => {
-    detached('sstv.gallery', sstv.loadGallery());
-    return () => detached('sstv.stopPlayback', sstv.stopPlayback());
-  }, [sstv]);
+  useAsked('sstv.gallery', sstv.loadGallery);
+  useEffect(() => () => detached('sstv.stopPlayback', sstv.stopPlayback()), [sstv]);
   return (
     <SettingsPage title={t('sstv.picture.title')}>
       {pictures.length === 0 ? <EmptyGallery /> : <Pictures pictures={pictures} index={index} onShow={show} />}
