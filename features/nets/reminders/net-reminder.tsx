@@ -12,7 +12,7 @@ import { onOrOff } from '../../settings/save-setting';
 import { roomGroup } from '../check-ins/check-in';
 import type { DirectoryNet } from '../nets-directory';
 import { ReminderTime } from './reminder-time';
-import { nextNetReminder, remindsAtChosenTime, sessionReminderAt } from './reminder-times';
+import { comingSessions, nextNetReminder, remindsAtChosenTime, sessionReminderAt } from './reminder-times';
 
 const REDRAW_MS = 60_000;
 
@@ -29,9 +29,7 @@ export function NetReminder({ net }: { readonly net: DirectoryNet }) {
   const isOn = useEngineValue(({ config }) =>
     isWeekly ? config.netReminder : config.netReminderSlugs.includes(net.slug),
   );
-  const session = [...(net.next ? [net.next] : []), ...net.upcoming]
-    .filter((one) => sessionReminderAt(one, minute) > now)
-    .sort((a, b) => a.start - b.start)[0];
+  const session = comingSessions(net).find((one) => sessionReminderAt(one, minute) > now);
   if (!notificationAccess.remindersAvailable() || (!isWeekly && !session)) return null;
 
   const at = isWeekly ? nextNetReminder(minute, now) : session ? sessionReminderAt(session, minute) : null;

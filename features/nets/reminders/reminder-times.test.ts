@@ -52,11 +52,13 @@ test.each<[string, number, number | null, number]>([
 test('a net takes only its share of the reminders', () => {
   const upcoming = Array.from(
     { length: 10 },
-    (_, day) => ({ start: MONDAY + (day + 1) * DAY, end: null }) as NetSession,
+    (_, day) => ({ key: String(day), start: MONDAY + (day + 1) * DAY, end: null }) as NetSession,
   );
+  const next = upcoming[0]!;
   const nets = ['a', 'b', 'c', 'd', 'e', 'unseen', 'other'].map((slug) => ({
     slug,
     name: slug === 'unseen' ? '\u200B' : slug.repeat(80),
+    next,
     upcoming,
   }));
   const reminders = listedNetReminders(nets, ['a', 'b', 'c', 'd', 'e', 'unseen'], 1140, MONDAY);
@@ -64,4 +66,6 @@ test('a net takes only its share of the reminders', () => {
   expect(reminders[0]).toEqual({ slug: 'a', name: 'a'.repeat(64), at: MONDAY + DAY });
   expect(new Set(reminders.map(({ slug }) => slug))).toEqual(new Set(['a', 'b', 'c', 'd', 'e']));
   expect(Math.max(...reminders.map(({ at }) => at))).toBe(MONDAY + 5 * DAY);
+  const alone = { slug: 'a', name: 'a', next, upcoming: [] };
+  expect(listedNetReminders([alone], ['a'], 1140, MONDAY)).toEqual([{ slug: 'a', name: 'a', at: next.start }]);
 });

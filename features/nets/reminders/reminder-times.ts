@@ -53,9 +53,15 @@ export function remindsAtChosenTime({ start, end }: Session): boolean {
   return end !== null && end - start >= NET_REMINDER_LONG_MS;
 }
 
+/** What there is to remind of, the first one first. Some nets are listed with their next session alone. */
+export function comingSessions({ next, upcoming }: Pick<DirectoryNet, 'next' | 'upcoming'>): readonly NetSession[] {
+  if (!next) return upcoming;
+  return [next, ...upcoming.filter(({ key }) => key !== next.key)].sort((a, b) => a.start - b.start);
+}
+
 /** The reminders of the nets that the operator chose, the next one first. */
 export function listedNetReminders(
-  nets: readonly Pick<DirectoryNet, 'slug' | 'name' | 'upcoming'>[],
+  nets: readonly Pick<DirectoryNet, 'slug' | 'name' | 'next' | 'upcoming'>[],
   slugs: readonly string[],
   minute: number,
   now: number,
@@ -63,7 +69,7 @@ export function listedNetReminders(
   const reminders = nets.flatMap((net) => {
     const name = slugs.includes(net.slug) ? shownText(net.name, REMINDER_NAME_MOST) : '';
     if (name === '') return [];
-    return net.upcoming
+    return comingSessions(net)
       .map((session) => sessionReminderAt(session, minute))
       .filter((at) => at > now)
       .sort((a, b) => a - b)
