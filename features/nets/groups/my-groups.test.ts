@@ -20,12 +20,14 @@ test('the groups of the station follow from what was said', () => {
     heard('N:HOTG 58 Messages Sent', 4),
     sent('K GONE', 5),
     heard('N:GONE No such group', 5),
+    sent('K STAYS', 6, 'acked'),
   ];
   expect(deriveMyGroups(messages, 13.5 * HOUR)).toMatchObject([
     { name: 'HIKERS', members: null, owned: false, confirmed: false, lapsed: false },
     { name: 'HOTG', members: 58, owned: false, confirmed: true, lapsed: false },
     { name: 'MINE', members: 3, owned: true, confirmed: true, lapsed: true },
     { name: 'NEW', members: null, owned: true, confirmed: true, lapsed: false },
+    { name: 'STAYS', confirmed: true },
   ]);
   expect(groupCreatedAt('new', messages)).toBe(3 * HOUR);
   const restLost = [heard('Member Of HOTG(57) +', 1), heard('N:HIKERS 5 Messages Sent', 2)];

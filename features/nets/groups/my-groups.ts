@@ -34,10 +34,12 @@ export function deriveMyGroups(messages: readonly TalkMessage[], now: number): r
       since,
     });
   };
-  for (const { direction, text, createdAt } of inOrder(messages)) {
+  for (const { direction, text, state, createdAt } of inOrder(messages)) {
     if (direction === 'out') {
       const command = readCommand(text);
       if (command?.kind === 'leave') groups.delete(command.group);
+      // To whoever stays, the server says nothing but that it has heard so.
+      else if (command?.kind === 'keep') join(command.group, createdAt, { confirmed: state === 'acked' });
       else if (command && command.kind !== 'describe') join(command.group, createdAt, {});
       continue;
     }
