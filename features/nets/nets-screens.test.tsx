@@ -1,4 +1,5 @@
 import { act, fireEvent, screen } from '@testing-library/react';
+import { Text } from 'react-native';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AppEngine } from '../../engine/app-engine';
 import { notificationAccess } from '../../engine/notifications/access';
@@ -8,6 +9,7 @@ import { showConfigured } from '../../test/configured-station';
 import { place, visits } from '../../test/screen-router';
 import { storedMessage } from '../../test/stored-message';
 import { press } from '../../test/use-screen';
+import { useCheckInProgress } from './check-ins/use-check-in';
 import { GroupsScreen } from './groups/groups-screen';
 import { AprsThursdaySettingsScreen } from './reminders/thursday-settings-screen';
 import { NetScreen } from './room/room-screen';
@@ -74,6 +76,23 @@ test('groups are asked for one at a time, and joined by name', async () => {
   await press('Join');
   expect(joinNet).toHaveBeenCalledWith('SCOUTS');
   expect(visits).toEqual([{ how: 'push', to: { pathname: '/net/[group]', params: { group: 'SCOUTS' } } }]);
+});
+
+const checkIn = storedMessage({
+  direction: 'out',
+  peer: 'HARBOR-5',
+  text: 'IN at the pier',
+  state: 'acked',
+  createdAt: Date.now(),
+});
+function Progress() {
+  const { peer: to, text, createdAt: at } = checkIn;
+  return <Text>{useCheckInProgress({ to, text, at, group: null }).delivery}</Text>;
+}
+
+test('a check-in is followed to the conversation with its station, which all SSIDs share', async () => {
+  showConfigured(<Progress />, {}, { messagesFor: async (thread) => (thread === 'direct:HARBOR' ? [checkIn] : []) });
+  await screen.findByText('delivered');
 });
 
 test('without permission to notify, the weekly reminder stays off', async () => {

@@ -7,6 +7,7 @@ import { trackEvent } from '../../../foundation/reports/analytics';
 import { captureCrash } from '../../../foundation/reports/crash-reports';
 import { timeOfDay } from '../../../foundation/time/timing';
 import { netRoute } from '../../../messaging/relay-ids';
+import { conversationRoute } from '../../../messaging/thread-routes';
 import { type Message, netThreadId } from '../../../storage';
 import { hapticTap } from '../../../ui';
 import { useThreadMessages } from '../../threads/thread-messages';
@@ -92,9 +93,13 @@ export interface CheckInProgress {
 }
 
 export function useCheckInProgress(sent: SentCheckIn | null): CheckInProgress {
-  const room = useThreadMessages(sent && (sent.group ? netThreadId(sent.group) : `direct:${sent.to}`));
-  const service = useThreadMessages(sent && `service:${sent.to}`);
-  const messages = [...room, ...service];
+  const groupSsids = useEngineValue(({ config }) => config.groupStationSsids);
+  const { group = null, to = '' } = sent ?? {};
+  const { id, to: ssid } = conversationRoute(to, groupSsids).params;
+  const room = useThreadMessages(group && netThreadId(group));
+  const service = useThreadMessages(group && `service:${to}`);
+  const direct = useThreadMessages(sent && group === null ? id : null);
+  const messages = [...room, ...service, ...direct.filter(({ peer }) => ssid === undefined || peer === ssid)];
   const message = sent && sentCheckIn(messages, sent.text, sent.at);
   const delivery = message?.state === 'acked' ? 'delivered' : message?.state === 'transmitted' ? 'sent' : null;
   return { message, delivery, messages };
