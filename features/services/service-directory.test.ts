@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { t } from '../../foundation/locale/language';
 import { BUILT_IN_SERVICES } from './built-in';
 import type { ServiceManifest } from './manifest';
-import { ServiceDirectory } from './service-directory';
+import { ServiceDirectory, serviceRegistry } from './service-directory';
 import { BOT_SCREEN_ROWS, listServices } from './service-list';
 
 const ids = (services: readonly ServiceManifest[]) => services.map(({ id }) => id);
@@ -36,6 +36,8 @@ test('services from outside replace built-in ones in their place, and never take
   directory.remove('joke');
   expect(directory.merge([builtIn('joke')]).added).toEqual(['joke']);
   expect(directory.all.at(-1)?.id).toBe('joke');
+  // Their conversations are found by this name.
+  expect(serviceRegistry([{ ...club, callsign: 'club' }]).get('club')?.callsign).toBe('CLUB');
 });
 
 const translate = Object.assign(t, { language: 'en' as const });

@@ -25,7 +25,8 @@ export type ServiceRegistry = Pick<
 
 export function serviceRegistry(userServices: readonly ServiceManifest[]): ServiceRegistry {
   const directory = new ServiceDirectory(RUNNING_SERVICES);
-  directory.merge(userServices);
+  // A file may name a callsign in small letters, and conversations never do.
+  directory.merge(userServices.map((service) => ({ ...service, callsign: addressOf(service.callsign) })));
   return directory;
 }
 
