@@ -64,7 +64,8 @@ function Server({ channel, update }: ChannelEditorProps) {
   // The fields show as soon as they are asked for, while the region's server still stands. The next server, wherever it
   // was chosen, decides anew.
   const [askedAt, setAskedAt] = useState<string | null>(null);
-  const isCustom = !region || askedAt === address;
+  if (askedAt !== null && askedAt !== address) setAskedAt(null);
+  const isCustom = !region || askedAt !== null;
   const fields = useServerFields({ channel, update });
 
   function choose(chosen: string) {

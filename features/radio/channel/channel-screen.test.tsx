@@ -121,6 +121,10 @@ test('a server of one’s own is remembered while a region is chosen, and never 
   screen.getByText(/^Europe & Africa: .*:14579, the Tier 2 rotate for that region\.$/);
   await press('Custom server', 'radio');
   expect(stored(station).isHost).toBe('is.club.example');
+  type('Host', 'euro.aprs2.net');
+  await end('Host');
+  screen.getByText(/^Europe & Africa: /);
+  await press('Custom server', 'radio');
   await station.leave();
   expect(stored(station).isHost).toBe('is.club.example');
 });
