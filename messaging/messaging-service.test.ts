@@ -363,17 +363,20 @@ test('whoever hands over what the back-end kept hears that one of it found no ro
   expect((await messaging.fileFromServer(items)).map(({ text }) => text)).toEqual(['lost']);
 });
 
-test('tells what this device hears of a message that another one sent, before or after it learnt of it', async () => {
+test.each([
+  ['sent', 'transmitted', 'digipeated'],
+  ['gave up', 'failed', 'failed'],
+])('tells what this device hears of what another one %s, before or after it learnt of it', async (_, state, then) => {
   const { messaging, store, time, hear, eventsOf } = await newStation();
   await hear('tnc', 'N0CALL>APRS,N2DIGI*::N1PEER   :Hello{AB');
   // An old message had the same number.
   await hear('is', 'N1PEER>APRS::N0CALL   :ackAB', { transportId: REPLAY_TRANSPORT_ID, fromCapture: true });
   const [to, from] = [parseCallsign('N1PEER')!, parseCallsign('N0CALL')!];
   await store.outbound.recordOutbound({ id: 'other', to, from, text: 'Hello', wireId: 'AB', createdAt: time.now() });
-  await store.db.execute("UPDATE messages SET origin = 'sync', state = 'transmitted'");
+  await store.db.execute("UPDATE messages SET origin = 'sync', state = ?", [state]);
   await messaging.watchOtherDevices();
   await messaging.settle();
-  expect(await store.messages.getMessage('other')).toMatchObject({ state: 'digipeated', digipeatedVia: 'rf' });
+  expect(await store.messages.getMessage('other')).toMatchObject({ state: then, digipeatedVia: 'rf' });
   await hear('is', 'N1PEER>APRS,TCPIP*::N0CALL   :ackAB');
   await messaging.settle();
   expect(await store.messages.getMessage('other')).toMatchObject({ state: 'acked', resolvedVia: 'is' });

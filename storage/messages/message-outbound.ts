@@ -255,12 +255,16 @@ export class OutboundMessages {
     return readMessages(this.database, "WHERE direction = 'out' AND origin = 'relay' ORDER BY created_at, id");
   }
 
-  /** What other devices sent and this one may still hear digipeated or acknowledged. */
+  /**
+   * What other devices sent and this one may still hear digipeated or acknowledged, also when they have given it up. What
+   * failed for a noted reason was sent by none of them.
+   */
   listWitnessable(since: number): Promise<readonly Message[]> {
     return readMessagesOfThreads(
       this.database,
       `threads.kind NOT IN ('app', 'email', 'packet') AND messages.direction = 'out' AND messages.origin = 'sync'
-        AND messages.via IS NULL AND messages.state IN ('queued', 'transmitted', 'digipeated')`,
+        AND messages.via IS NULL AND (messages.state IN ('queued', 'transmitted', 'digipeated')
+          OR messages.state = 'failed' AND messages.failure_reason IS NULL)`,
       since,
     );
   }
