@@ -64,6 +64,15 @@ export class RecordLedger {
     );
   }
 
+  /** Has a change that waits to be sent go out after what is being exchanged; false when none waits. */
+  async markAgain(collection: RecordCollection, localKey: string): Promise<boolean> {
+    const { changes } = await this.database.execute(
+      'UPDATE sync_changes SET n = n + 1 WHERE collection = ? AND key = ?',
+      [collection, localKey],
+    );
+    return changes > 0;
+  }
+
   async remember(collection: RecordCollection, record: ExchangedRecord): Promise<void> {
     await this.database.execute(
       'INSERT OR REPLACE INTO sync_records (collection, key, local_key, version, hash) VALUES (?, ?, ?, ?, ?)',

@@ -49,7 +49,11 @@ export function messageRules(
         return { changed: true };
       }
       const row = await messageRow(localKey);
-      if (!row) return { changed: false, localKey, hash: DELETED };
+      if (!row) {
+        // What was deleted here is newer than what the others tell of it; they may have yet to hear of that.
+        const isKnown = !(await ledger.markAgain('messages', localKey));
+        return { changed: false, localKey, ...(isKnown && { hash: DELETED }) };
+      }
       const copy = { database, localKey, message, row, news };
       // Who has said something has read it; of everything else, each device tells its own side.
       const isOtherSide = row.direction !== message.direction;

@@ -38,6 +38,24 @@ test('a message that both devices heard is one message on each, and goes from bo
   expect(await home.threads.listThreads()).toEqual([]);
 });
 
+test.each(['before', 'while'])(
+  'a message goes from both also when the other one has news of it %s it is told',
+  async (when) => {
+    await home.ingest(...received('Q0ABC-7>APRS::Q0OWN    :Meet at noon{01', NOW));
+    await settle([home, car], NOW);
+    await home.threads.deleteThread('direct:Q0ABC-7');
+    const readInTheCar = async () => {
+      server.onPush = undefined;
+      await car.threads.markThreadRead('direct:Q0ABC-7', NOW + 5000);
+      await settle([car], NOW + 9000);
+    };
+    if (when === 'before') await readInTheCar();
+    else server.onPush = readInTheCar;
+    await settle([home, car], NOW + 8000);
+    expect(await car.messages.listMessages('direct:Q0ABC-7')).toEqual([]);
+  },
+);
+
 test('what was said to everybody stands once on devices that have callsigns of their own', async () => {
   const phone = await openTestStore('Q0OWN-7');
   const heard = ['BLN1     :storm', 'ALL      :anybody there?', 'ALL      :numbered{1'];
