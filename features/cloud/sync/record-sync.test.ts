@@ -59,9 +59,10 @@ test('what is asked for during a run follows in the same run, unless that one fa
   expect(rounds).toHaveLength(3);
   now += MINUTE_MS / 2;
   answer = async () => OK;
+  // The other devices may have deleted something meanwhile.
   syncer.sendSoon();
   await syncer.syncNow();
-  expect(kinds().slice(3)).toEqual(['send', 'full']);
+  expect(kinds().slice(3)).toEqual(['full', 'full']);
 });
 
 test('a run ends after five rounds, of which only the first says what this device receives', async () => {

@@ -70,7 +70,10 @@ export class RecordSyncer {
 
   /** Only sends, unless the back-end could not be reached a moment ago. */
   sendSoon(): void {
-    if (this.since(this.refusedAt) >= REFUSED_WAIT_MS) detached('records.send', this.run('send'));
+    if (this.since(this.refusedAt) < REFUSED_WAIT_MS) return;
+    // What others have deleted since then has to be known first: what is sent of it would bring it back.
+    const wasAway = Number.isFinite(this.refusedAt);
+    detached('records.send', this.run(wasAway ? 'full' : 'send'));
   }
 
   private run(kind: RunKind): Promise<RunStatus> {
