@@ -210,6 +210,19 @@ test.each([
   expect(dials).toBe(2);
 });
 
+test('what is asked for while the login is being written reaches the server too', async () => {
+  const stream = new TestLineStream();
+  const link = new AprsIsTransport('is', () => stream, { callsign: 'N1CALL', filter: 'm/50' });
+  const write = stream.writeLine.bind(stream);
+  stream.writeLine = async (line) => {
+    await write(line);
+    link.setBuddies(['M0ABC']);
+  };
+  await link.connect();
+  expect(stream.written.slice(1)).toEqual(['#filter m/50 b/M0ABC']);
+  await link.close();
+});
+
 test('keeps a quiet line open', async () => {
   const time = new DrivenTime();
   const stream = new TestLineStream();

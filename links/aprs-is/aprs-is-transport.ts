@@ -200,8 +200,9 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
     if (stream === null) return;
     // Not after the write, since the server may answer before the write is reported done.
     this.loginState = 'sent';
+    const login = this.loginLine();
     try {
-      await this.writeLine(this.loginLine());
+      await this.writeLine(login);
     } catch (error) {
       if (this.stream === stream) this.linkLost(asError(error));
     }
@@ -209,6 +210,8 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
     this.connectedAt = this.timing.uptime();
     this.lastLineAt = this.connectedAt;
     if (!this.isRefused) this.setState('connected');
+    // Somebody may have asked for more while the login was on its way.
+    if (this.loginLine() !== login) this.sendFilter();
     this.keepAlive();
   }
 
