@@ -81,7 +81,20 @@ export class PageTabLock {
         granted();
         return new Promise<never>(() => {});
       };
-      this.browser.locks.request(LOCK_NAME, untilThePageEnds).catch(failed);
+      const standInLine = () => {
+        const place = new AbortController();
+        channel.onmessage = ({ data }) => {
+          if (data !== LET_GO) return;
+          // The tab in which the user asks for it comes next, however long this one has waited.
+          place.abort();
+          standInLine();
+          if (this.state === 'taking') this.current.set('elsewhere');
+        };
+        this.browser.locks.request(LOCK_NAME, { signal: place.signal }, untilThePageEnds).catch((error: unknown) => {
+          if (!place.signal.aborted) failed(error);
+        });
+      };
+      standInLine();
     });
   }
 

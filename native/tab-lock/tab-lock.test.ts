@@ -9,8 +9,10 @@ class Browser {
   openTab(onReload: () => void): PageTabLock {
     const page = { onmessage: null as ((event: MessageEvent) => void) | null };
     this.pages.push(page);
-    const request = async (_: string, grant: () => unknown) => {
-      this.line.push({ page, grant });
+    const request = async (_: string, { signal }: LockOptions, grant: () => unknown) => {
+      const place = { page, grant };
+      signal?.addEventListener('abort', () => this.line.splice(this.line.indexOf(place), 1));
+      this.line.push(place);
       if (this.line.length === 1) grant();
     };
     return new PageTabLock({
@@ -49,6 +51,17 @@ test('one tab has the database, and another takes it over once everything is wri
   await held;
   expect([first.state, second.state]).toEqual(['elsewhere', 'held']);
   expect(log).toEqual(['written', 'second goes on', 'reloaded']);
+  vi.useRealTimers();
+});
+
+test('of several tabs that wait, the one in which the user asks for the database gets it', async () => {
+  vi.useFakeTimers();
+  const browser = new Browser();
+  const [first, second, third] = [browser.openTab(() => {}), browser.openTab(() => {}), browser.openTab(() => {})];
+  for (const tab of [first, second, third]) void tab.hold(async () => {});
+  vi.advanceTimersByTime(1000);
+  await third.takeOver();
+  expect([second.state, third.state]).toEqual(['elsewhere', 'held']);
   vi.useRealTimers();
 });
 
