@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useEngineValue } from '../engine/use-engine';
 import { useT } from '../foundation/locale/i18n-provider';
 import { awaitExperimentControl } from '../foundation/reports/experiments';
+import { useTabLock } from '../native/tab-lock/use-tab-lock';
 import { useAfter } from '../ui/use-after';
 import { BusyNotice, Covered, LoadingView } from './full-page';
 
@@ -36,7 +37,9 @@ export function FirstRunGate({ children }: { readonly children: ReactNode }) {
   const starting = useEngineValue((engine) => !engine.ready && engine.error === null);
   const [opened, setOpened] = useState(!starting);
   if (!starting && !opened) setOpened(true);
-  if (!opened) return <Starting />;
+  // While another tab has the station, nothing starts here that could take long.
+  const isOurs = useTabLock() === 'held';
+  if (!opened) return isOurs ? <Starting /> : <LoadingView />;
 
   const holds = firstRunGateHolds({ needed: ready && !completed, deciding, onOnboarding });
   return (
