@@ -1,4 +1,4 @@
-import { existsSync, statSync } from 'node:fs';
+import { existsSync, readFileSync, statSync } from 'node:fs';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { expect, test, vi } from 'vitest';
@@ -34,6 +34,20 @@ test('statements keep their order while the journal is taken in, and timers run'
   expect(await Promise.all(counts)).toEqual(expected);
   expect(turns).toBeGreaterThan(0);
   clearInterval(timer);
+  await file.close();
+});
+
+test('the journal has begun anew before the station writes again, which would wait for the disk', async () => {
+  const file = await sqlite.open('anew.db');
+  await file.exec('PRAGMA journal_mode = WAL');
+  await file.exec('CREATE TABLE texts (text TEXT)');
+  const beginning = () => readFileSync(`${databasePath('anew.db')}-wal`).toString('hex', 0, 32);
+  const before = beginning();
+  await file.all('PRAGMA wal_checkpoint(PASSIVE)', []);
+  const after = beginning();
+  expect(after).not.toBe(before);
+  await file.run('INSERT INTO texts VALUES (?)', ['x']);
+  expect(beginning()).toBe(after);
   await file.close();
 });
 

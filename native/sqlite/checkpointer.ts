@@ -15,6 +15,8 @@ const PROGRAM = `
   const { parentPort, workerData } = require('node:worker_threads');
   const Database = require(workerData.driver);
   const database = new Database(workerData.path);
+  const read = (pragma) => database.pragma(pragma, { simple: true });
+  let takenIn;
   parentPort.on('message', (message) => {
     if (message === 'stop') {
       database.close();
@@ -22,7 +24,13 @@ const PROGRAM = `
       return;
     }
     try {
-      database.pragma(message);
+      // It changes when somebody else writes.
+      if (read('data_version') !== takenIn) {
+        database.pragma(message);
+        // The first write to a journal that begins anew waits for the disk too, so it is made here.
+        database.pragma('user_version = ' + read('user_version'));
+        takenIn = read('data_version');
+      }
     } catch {
       // The disk is full, perhaps. What is in the journal is safe there, and the next turn may take it.
     }
