@@ -156,7 +156,7 @@ export class TrafficMeter {
   private save(): void {
     this.savedAt = this.deps.now();
     // What can't be written now is part of the next time.
-    saveState(FILE, { ...this.today, reportedAt: this.reportedAt });
+    saveState(FILE, { ...this.today, reportedAt: this.reportedAt }, { mayBeLost: true });
   }
 
   /** Goes on from where the last run ended. Not before it counts: the files of a page are there only once it has started. */

@@ -171,7 +171,7 @@ interface PersistedTrail {
 /** Saves the trail when the app leaves the front: the system may end it there without a word. */
 export function persistTrail(): void {
   if (trail.length > 0 && crashReportingAllowed()) {
-    saveState(TRAIL_FILE, { savedAt: timeOfDay(), trail } satisfies PersistedTrail);
+    saveState(TRAIL_FILE, { savedAt: timeOfDay(), trail } satisfies PersistedTrail, { mayBeLost: true });
   }
 }
 

@@ -1,4 +1,5 @@
 import { smallFiles } from '../../native/files';
+import type { WriteOptions } from '../../native/files/api';
 import { noteApp } from '../logs/app-log';
 
 /** One small text document, as a rule JSON, that a feature keeps between runs. Every operation goes to the file and may throw. */
@@ -44,9 +45,9 @@ export function loadState<T>(name: string, read: (value: unknown) => T | null): 
 }
 
 /** False where it could not be written; the old file then stands as it was. */
-export function saveState(name: string, state: unknown): boolean {
+export function saveState(name: string, state: unknown, options?: WriteOptions): boolean {
   try {
-    smallFiles.write('documents', name, JSON.stringify(state));
+    smallFiles.write('documents', name, JSON.stringify(state), options);
     return true;
   } catch {
     return false;

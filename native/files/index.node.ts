@@ -35,7 +35,7 @@ export const smallFiles: SmallFiles = {
     }
   },
 
-  write(folder, path, text) {
+  write(folder, path, text, { mayBeLost = folder === 'cache' } = {}) {
     const target = locate(folder, path);
     makeFolderOf(target);
     const unfinished = target + UNFINISHED;
@@ -43,7 +43,7 @@ export const smallFiles: SmallFiles = {
     try {
       writeFileSync(file, text);
       // Without this a power cut can leave the new name on an empty file. Logs are not worth the wait.
-      if (folder === 'documents') fsyncSync(file);
+      if (!mayBeLost) fsyncSync(file);
     } finally {
       closeSync(file);
     }
