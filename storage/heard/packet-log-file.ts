@@ -70,7 +70,7 @@ export interface PacketLogReadResult {
 /** What a packet's line holds besides its texts, for the estimate of a file's size. */
 const BYTES_AROUND_PACKET = 46;
 const MAX_NOTES = 20;
-const PACKETS_PER_STEP = 20_000;
+const PACKETS_PER_STEP = 2000;
 
 export async function packetLogStats(database: SqlDatabase, range: PacketLogRange = {}): Promise<PacketLogStats> {
   const { condition, values } = rangeClause(range);
