@@ -32,9 +32,8 @@ export const CARRIED_FOR_OTHERS: readonly HandledMark[] = ['gate-rf', 'kiss-tx']
 
 const IDS_PER_STATEMENT = 500;
 const REPLAY_PAGE = 500;
-const PACKETS_PER_STEP = 50_000;
-/** They lie apart from each other, and take longer to read. */
-const PACKETS_OF_STATION_PER_STEP = 5000;
+/** A small computer reads these from its memory card in some hundred milliseconds. */
+const PACKETS_PER_STEP = 5000;
 
 /** How a copy arrived or left. A record that stands for several copies says itself whether one was on the internet. */
 export interface CopyMeta extends FrameMeta {
@@ -355,14 +354,13 @@ export class PacketLog {
   private async search(options: PacketListOptions, count: number): Promise<readonly SqlRow[]> {
     const found: SqlRow[] = [];
     const { source, since = 0 } = options;
-    const step = source === undefined ? PACKETS_PER_STEP : PACKETS_OF_STATION_PER_STEP;
     let { until = Number.MAX_SAFE_INTEGER } = options;
     for (;;) {
       const { where, params } = conditionsOf({ source, until });
       const next = await queryOne(
         this.database,
         `SELECT received_at FROM packets ${where} ORDER BY received_at DESC LIMIT 1 OFFSET ?`,
-        [...params, step],
+        [...params, PACKETS_PER_STEP],
       );
       const from = next ? Math.max(since, numberOf(next.received_at)) : since;
       found.push(...(await this.newest({ ...options, since: from, until }, count - found.length)));
