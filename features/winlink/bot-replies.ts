@@ -17,6 +17,8 @@ export type BotReply =
   | { readonly kind: 'sent'; readonly to: string }
   /** Some refusals end the message that was open, or show that there is none. */
   | { readonly kind: 'refused'; readonly closes: boolean }
+  /** A line that the bot was asked for, or mail that looks like one: "Re: I am late". */
+  | { readonly kind: 'labelled' }
   /** Any other sentence of the bot's own. */
   | { readonly kind: 'answer' }
   /** Not the bot's words: mail, or more of what the line before began. */
@@ -88,6 +90,14 @@ const FORMS: readonly (readonly [RegExp, (...parts: readonly string[]) => BotRep
   ],
 ];
 
+/** Lines of its help, such as "Read message #: R#1", and of the message that is open, which it reads out. */
+const LABELLED: readonly RegExp[] = [
+  /^[A-Z][A-Za-z #]+: (?:SP|SMS|L|R#|K#|Y#|F#|P|G|G#|A|AL|I|PR|B)\b/,
+  /^Msg To: /,
+  /^Subject: /,
+  /^Line #[0-9]+ /,
+];
+
 const ANSWERS: readonly RegExp[] = [
   /^Message [0-9]+ Forwarded to /,
   /^Alias updated: /,
@@ -96,11 +106,6 @@ const ANSWERS: readonly RegExp[] = [
   /^No position report received for your station\.?$/,
   /^APRSLink v[0-9.]+$/,
   /^SP, SMS, L, /,
-  // A line of its help, such as "Read message #: R#1".
-  /^[A-Z][A-Za-z #]+: (?:SP|SMS|L|R#|K#|Y#|F#|P|G|G#|A|AL|I|PR|B)\b/,
-  /^Msg To: /,
-  /^Subject: /,
-  /^Line #[0-9]+ /,
 ];
 
 export function readReply(text: string): BotReply {
@@ -108,6 +113,7 @@ export function readReply(text: string): BotReply {
     const found = form.exec(text);
     if (found) return read(...found.slice(1));
   }
+  if (LABELLED.some((form) => form.test(text))) return { kind: 'labelled' };
   return { kind: ANSWERS.some((form) => form.test(text)) ? 'answer' : 'text' };
 }
 

@@ -62,6 +62,20 @@ test('the login follows what Winlink says, and keeps the command that it held ba
   expect(later([...asked, '>abcdef', 'Login [425]:', ...Array(5).fill('Hm?'), '>L'], 10 * MINUTE)).toBe('unknown');
 });
 
+test('mail that looks like a line of the bot’s help is mail, unless somebody has asked for help', () => {
+  const { reads, lastReply } = stateOf(
+    '>R1',
+    'Re: I will be late Fm:N2CALL Msg:Start without me.',
+    'Food: A cake is in the car.',
+    'Subject: that is all.',
+    '>?',
+    'Read message #: R#1',
+  );
+  const body = 'Start without me. Food: A cake is in the car. Subject: that is all.';
+  expect(reads).toMatchObject([{ subject: 'Re: I will be late', body }]);
+  expect(lastReply?.text).toBe('Read message #: R#1');
+});
+
 test('a mailbox is read from lines that were broken anywhere', () => {
   const { inbox, reads, waiting, lastReply } = stateOf(
     'You have 2 Winlink mail messages pending',

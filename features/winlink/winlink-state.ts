@@ -177,7 +177,7 @@ class Dialogue {
     }
     const blocked = this.unanswered;
     this.unanswered = null;
-    if (reply.kind === 'text') {
+    if (reply.kind === 'text' || (reply.kind === 'labelled' && this.isMail(line, blocked))) {
       this.goOn(text, at, id);
       return;
     }
@@ -238,6 +238,7 @@ class Dialogue {
         if (reply.kind === 'sent' || reply.closes) this.draft = null;
         this.lastReply = { text: line, at };
         break;
+      case 'labelled':
       case 'answer':
         this.lastReply = { text: line, at };
     }
@@ -315,6 +316,11 @@ class Dialogue {
     this.asksForGateways = false;
     const { list } = this.gateways;
     if (!list.some(({ callsign }) => callsign === gateway.callsign)) list.push(gateway);
+  }
+
+  /** Whether a line with a label belongs to a mail or to the mailbox's list, since nobody has asked for one. */
+  private isMail(line: string, command: SentCommand | null): boolean {
+    return readMail(line) !== null || this.readNumber !== null || (this.continues !== null && command === null);
   }
 
   /** A line of a mail or of the mailbox's list, or something that the bot has never said before. */
