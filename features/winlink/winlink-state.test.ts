@@ -76,6 +76,31 @@ test('mail that looks like a line of the bot’s help is mail, unless somebody h
   expect(lastReply?.text).toBe('Read message #: R#1');
 });
 
+test('a mail whose subject and sender fill more than a message is no part of the one that was read before', () => {
+  const subject = 'Re: A question about the next meeting of the club';
+  const read = (...lines: readonly string[]) =>
+    stateOf(
+      '>L',
+      '1) 05/04/2026 18:30:00 Picnic 20 bytes',
+      `2) 05/04/2026 18:31:00 ${subject} 5 bytes`,
+      '>R1',
+      'Picnic Fm:N2CALL Msg:Please bring',
+      '>R2',
+      ...lines,
+    ).reads;
+  const both = [
+    { number: 2, subject, from: 'SMTP:sam@example.com', body: 'When?' },
+    { number: 1, subject: 'Picnic', body: 'Please bring' },
+  ];
+  expect(read(`${subject} Fm:SMTP:sam@examp`, 'le.com Msg:When?')).toMatchObject(both);
+  expect(read('Re: A question about', 'the next meeting of the club Fm:SMTP:sam@example.com Msg:When?')).toMatchObject(
+    both,
+  );
+  // The rest of the first one was long on its way.
+  const late = read('the tent.', `${subject} Fm:SMTP:sam@example.com Msg:When?`);
+  expect(late).toMatchObject([both[0], { number: 1, body: 'Please bring the tent.' }]);
+});
+
 test('a mailbox is read from lines that were broken anywhere', () => {
   const { inbox, reads, waiting, lastReply } = stateOf(
     'You have 2 Winlink mail messages pending',

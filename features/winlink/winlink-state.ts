@@ -334,21 +334,29 @@ class Dialogue {
       return;
     }
     const isMail = readMail(line) !== null;
+    const { listing, readNumber: number } = this;
     const read = this.reads.at(-1);
-    if (this.continues === 'read' && read && !isMail) {
+    const isNext = isMail ? !read || !this.isCut(read.text, read.number) : this.isCut(line, number);
+    if (this.continues === 'read' && read && !isNext) {
       read.text = joinWrapped(read.text, read.lastLine, text);
       read.lastLine = text;
       read.lastAt = at;
       return;
     }
-    if (this.readNumber === null && !isMail) {
+    if (number === null && !isMail) {
       this.lastReply = { text: line, at };
       return;
     }
-    const { listing, readNumber: number } = this;
     this.reads.push({ id, number, at, listing, text: line, lastLine: text, lastAt: at, deleted: false });
     this.readNumber = null;
     this.continues = 'read';
+  }
+
+  /** Whether this is the beginning of that mail and too long a subject, or sender, for one message. */
+  private isCut(text: string, number: number | null): boolean {
+    const entry = this.listing?.entries.find((one) => one.number === number);
+    const subject = entry ? readEntryText(entry.text).subject : '';
+    return subject !== '' && readMail(text) === null && (subject.startsWith(text) || text.startsWith(subject));
   }
 
   /** Whether Winlink takes the next text for an answer to its check, or is still looking at one. */
