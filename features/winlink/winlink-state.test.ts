@@ -166,6 +166,8 @@ test('mails about the same are told apart by their numbers, and in later lists b
   expect(sendersIn(...talk)).toEqual([null, 'N3CALL']);
   const later = ['1) 05/04/2026 18:35:00 Re: Trip 30 bytes', '2) 05/05/2026 07:00:00 Re: Trip 40 bytes'];
   expect(sendersIn(...talk, '>L', ...later)).toEqual(['N3CALL', null]);
+  const { inbox, reads } = stateOf(...talk, '>L', ...later, '>K1', 'Message 1 Deleted');
+  expect(earlierReads(inbox, reads)).toEqual([]);
 });
 
 test.each([

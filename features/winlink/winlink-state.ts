@@ -307,7 +307,10 @@ class Dialogue {
     const entry = listing?.entries.find((one) => one.number === number);
     if (entry) entry.deleted = true;
     for (const read of this.reads) {
-      if (read.listing?.at === listing?.at && placeOf(read).number === number) read.deleted = true;
+      // It may have been read from an earlier list, in which it had another number.
+      const isIt =
+        read.listing?.at === listing?.at ? placeOf(read).number === number : entry && isSameMail(read, entry);
+      if (isIt) read.deleted = true;
     }
   }
 
@@ -387,6 +390,10 @@ function placeOf({ text, listing, number }: OpenRead): Pick<MailRead, 'number' |
   const alike = listing?.entries.filter((entry) => readEntryText(entry.text).subject === subject) ?? [];
   const entry = alike.find(isAskedFor) ?? alike[0] ?? listing?.entries.find(isAskedFor);
   return { number: entry?.number ?? number, dateRaw: entry?.date ?? null };
+}
+
+function isSameMail(read: OpenRead, { date, text }: OpenEntry): boolean {
+  return placeOf(read).dateRaw === date && readMail(read.text)?.subject === readEntryText(text).subject;
 }
 
 function finishEntry({ number, date, text, deleted }: OpenEntry): InboxEntry {
