@@ -152,6 +152,22 @@ test('a list whose lines overtake each other, or come twice, stays whole', () =>
   expect(numbersIn(line(1, 'A'), line(2, 'B'), '>L', line(2, 'B'), line(1, 'A'), line(1, 'A'))).toEqual([1, 2]);
 });
 
+test('word of waiting mail breaks nothing off that it comes in the middle of', () => {
+  const waiting = 'You have 2 Winlink mail messages pending';
+  const { login, reads } = stateOf(
+    '>R1',
+    waiting,
+    'Login [425]:',
+    '>abcdef',
+    'Hello N1CALL. Login valid for ~2 hours',
+    'Picnic Fm:N2CALL Msg:Please bring',
+    waiting,
+    'the tent.',
+  );
+  expect(login).toMatchObject({ kind: 'in', resend: { text: 'R1' } });
+  expect(reads[0]?.body).toBe('Please bring the tent.');
+});
+
 test('mails about the same are told apart by their numbers, and in later lists by their dates', () => {
   const talk = [
     '1) 05/04/2026 18:30:00 Re: Trip 20 bytes',

@@ -175,6 +175,11 @@ class Dialogue {
       this.lateChecks.add(id);
       return;
     }
+    // Winlink says so whenever it hears a beacon, in the middle of anything else.
+    if (reply.kind === 'waiting') {
+      this.waiting = { count: reply.count, at };
+      return;
+    }
     const blocked = this.unanswered;
     this.unanswered = null;
     if (reply.kind === 'text' || (reply.kind === 'labelled' && this.isMail(line, blocked))) {
@@ -222,9 +227,6 @@ class Dialogue {
       case 'deleted':
         this.deleted(reply.number);
         this.lastReply = { text: line, at };
-        break;
-      case 'waiting':
-        this.waiting = { count: reply.count, at };
         break;
       case 'gateway':
         this.found(reply.gateway, at);
