@@ -24,12 +24,14 @@ test('what a radio hears reaches the internet once, and says whether an answer c
   await station.hearOnAir('Q1ABC-7>APRS,Q5DIGI*:>direct');
   await station.hearOnAir('Q3DEF>APRS,Q5DIGI*:>repeated');
   await station.hearOnAir('Q3DEF>APRS,RFONLY:>not for everybody');
-  await until(() => station.app.igate.events.length === 2 && station.internet.packets.length > 1);
+  await station.hearOnAir('Q5DIGI>APRS:}Q4GHI>APRS,Q5DIGI*:>forwarded');
+  await until(() => station.app.igate.events.length === 3 && station.internet.packets.length > 2);
   expect(station.internet.packets).toEqual([
     'Q1ABC-7>APRS,WIDE1-1,qAR,Q0OWN:>direct',
     'Q3DEF>APRS,Q5DIGI*,qAO,Q0OWN:>repeated',
+    'Q4GHI>APRS,Q5DIGI*,qAO,Q0OWN:>forwarded',
   ]);
-  expect(station.app.igate.counters).toMatchObject({ toInternet: 2, toRf: 0, heard: 2 });
+  expect(station.app.igate.counters).toMatchObject({ toInternet: 3, toRf: 0, heard: 3 });
   const [newest] = station.app.igate.events;
   await station.shown();
   expect(station.window.packets.get().packets.find(({ id }) => id === newest?.packetId)).toMatchObject({
@@ -39,8 +41,8 @@ test('what a radio hears reaches the internet once, and says whether an answer c
   await station.app.updateConfig(({ igate }) => ({ igate: { ...igate, directOnly: true } }));
   await station.hearOnAir('Q3DEF>APRS,Q5DIGI*:>again');
   await station.hearOnAir('Q3DEF>APRS:>here');
-  await until(() => station.internet.packets.length > 2);
-  expect(station.internet.packets.slice(2)).toEqual(['Q3DEF>APRS,qAR,Q0OWN:>here']);
+  await until(() => station.internet.packets.length > 3);
+  expect(station.internet.packets.slice(3)).toEqual(['Q3DEF>APRS,qAR,Q0OWN:>here']);
 
   // Half an hour without them.
   await station.time.advance(1_800_001);
