@@ -285,6 +285,19 @@ test('a message that only the device on the air can carry is left to it', async 
   expect(await origins('direct:Q1ABC')).toEqual([null, 'relay', 'relay', 'relay', 'relay']);
 });
 
+test('a failed message that is left to the device on the air no longer waits here for its station', async () => {
+  const station = await startConnectedStation({ config: { retryWhenHeard: 'always' } });
+  const { holdings } = station.engine;
+  await station.app.send('Q1ABC', 'hello');
+  await station.time.advance(1_800_000);
+  await until(() => station.app.heardWatches.length === 1);
+  holdings.lease = { current: { kind: 'elsewhere' } } as StationLease;
+  await station.app.updateConfig({ channels: [] });
+  await station.app.retry((await newest(station, 'direct:Q1ABC'))!.id);
+  expect(await newest(station, 'direct:Q1ABC')).toMatchObject({ origin: 'relay' });
+  await until(() => station.app.heardWatches.length === 0);
+});
+
 test('what was written before another device was known to be on the air is left to it', async () => {
   const station = await startConnectedStation({ config: { channels: [] } });
   const { holdings } = station.engine;
