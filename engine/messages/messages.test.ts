@@ -136,6 +136,17 @@ test('a message that nobody answered goes out again when its station is heard', 
   await until(() => station.app.heardWatches.length === 0);
 });
 
+test('a message that was being tried again when a backup was made doesn’t seem to be once that is restored', async () => {
+  const station = await startConnectedStation({ config: { ...SHORT_LADDER, retryWhenHeard: 'always' } });
+  await station.app.send('Q1ABC', 'call me');
+  await station.time.advance(120_000);
+  await until(() => station.app.heardWatches.length === 1);
+  await station.hearOnAir('Q1ABC>APRS:>back again');
+  await until(() => typeof station.app.heardWatches[0]?.cycleStartedAt === 'number');
+  await station.app.applyBackup(await station.app.exportBackup(), { mode: 'restore' });
+  expect(station.app.heardWatches).toEqual([]);
+});
+
 test('a message for the radio alone goes out again once its station is heard there, though the internet was first', async () => {
   const config = { ...SHORT_LADDER, retryWhenHeard: 'always', messageRoute: 'rf' } as const;
   const station = await startConnectedStation({ config });

@@ -1,8 +1,9 @@
 import type { ComposedPackets } from '../../features/composer/composed-packets';
 import { pruneBuddies, sanitizeBuddies } from '../../messaging/buddies';
+import { isResolved } from '../../messaging/delivery-status';
 import { readHeld } from '../../messaging/relay-ids';
 import { sanitizeQueryLog } from '../../messaging/station-queries';
-import { pruneWatches, sanitizeWatches } from '../../messaging/watches';
+import { canWatch, type HeardWatch, pruneWatches, sanitizeWatches } from '../../messaging/watches';
 import type { AprsStore } from '../../storage';
 import type { Holdings } from '../holdings';
 import { BUDDIES_KEY } from '../links/server-filter';
@@ -17,7 +18,8 @@ export const COMPOSER_REPEATS_KEY = 'composer.repeats';
  * Takes over the lists that the station keeps beside its configuration: when it starts, and again when a backup has
  * replaced them, or the next change of a list would write the old one over it.
  */
-export async function readKeptLists(engine: Holdings, { settings }: AprsStore): Promise<void> {
+export async function readKeptLists(engine: Holdings, store: AprsStore): Promise<void> {
+  const { settings } = store;
   const stored = (key: string) => settings.getJson<unknown>(key, []);
   const [queries, buddies, watches, held, filters] = await Promise.all([
     stored(QUERY_LOG_KEY),
@@ -27,16 +29,33 @@ export async function readKeptLists(engine: Holdings, { settings }: AprsStore): 
     loadFilterPrefs(settings),
   ]);
   const now = engine.now();
+  const heardWatches = await withoutEndedTries(pruneWatches(sanitizeWatches(watches), now).list, store);
   engine.heldMessages = new Map(readHeld(held, now).map((message) => [message.id, message]));
   const { viewFilter, threadKinds } = filters;
   const channelIds = engine.config.channels.map(({ id }) => id);
   engine.publish({
     stationQueries: sanitizeQueryLog(queries),
     aprsIsBuddies: pruneBuddies(sanitizeBuddies(buddies), now),
-    heardWatches: pruneWatches(sanitizeWatches(watches), now).list,
+    heardWatches,
     viewFilter: withChannels(viewFilter, viewFilter.channels ?? [], channelIds),
     threadKinds: new Set(threadKinds),
   });
+}
+
+/**
+ * A message that is over by now isn't being tried again, whatever the list says: the end of the station, or a backup,
+ * came between. Without this it would seem to be for two weeks.
+ */
+async function withoutEndedTries(
+  watches: readonly HeardWatch[],
+  { messages }: AprsStore,
+): Promise<readonly HeardWatch[]> {
+  const kept = watches.map(async (watch) => {
+    const message = watch.cycleStartedAt === null ? undefined : await messages.getMessage(watch.messageId);
+    if (!message || !isResolved(message.state)) return [watch];
+    return canWatch(message) ? [{ ...watch, cycleStartedAt: null }] : [];
+  });
+  return (await Promise.all(kept)).flat();
 }
 
 /** When each composed packet was last sent again. */
