@@ -81,6 +81,22 @@ test('recovery codes are shown until they are kept, even when the back-end is lo
   expect(document.body.textContent).not.toContain('abcd-1');
 });
 
+test('whoever turns two-step verification on again is no longer told that it is off', async () => {
+  const load = vi.fn<AccountClient['load']>(async () => signedIn({ twoFactor: true }));
+  await open({
+    load,
+    disableTwoFactor: async () => ({ status: 'ok' }),
+    setupTwoFactor: async () => ({ status: 'ok', secret: 'KEY', otpauthUri: 'otpauth://x', qrSvg: 'no picture' }),
+  });
+  await press('Turn off');
+  await typeInto('Code', '123456');
+  load.mockResolvedValue(signedIn());
+  await press('Turn off');
+  screen.getByText('Two-step verification is off.');
+  await press('Turn on');
+  expect(screen.queryByText('Two-step verification is off.')).toBeNull();
+});
+
 test('the code to scan is drawn without what could run or be fetched', async () => {
   const qrSvg = `<?xml version="1.0"?><svg viewBox="0 0 9 9" onload="steal()" role="img"><script>steal()</script>
     <image href="https://evil.example/a.png"/><g style="fill:url(https://evil.example/b)"><path d="M0 0h1v1z"/></g>

@@ -138,7 +138,8 @@ function WhileOff({ desk }: DeskProps) {
     const answer = await run('twoStepOn', () => page.client.setupTwoFactor());
     if (answer?.status !== 'ok') return desk.refused('twoStepOn', answer);
     setSetup(answer);
-    note('twoStepOn', null);
+    // It may still say there that two-step verification was turned off.
+    for (const place of ['twoStepOn', 'twoStepOff'] as const) note(place, null);
   }
 
   if (setup) return <TwoStepSetup desk={desk} setup={setup} onEnd={() => setSetup(null)} />;
