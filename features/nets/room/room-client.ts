@@ -1,5 +1,6 @@
 import { noteApp } from '../../../foundation/logs/app-log';
 import { askBackEnd, type BackEndAnswer, type InstallAuth } from '../../../foundation/remote/back-end';
+import { TaskQueue } from '../../../foundation/task-queue';
 import { serverClockAhead } from '../../../foundation/time/server-clock';
 import { timeOfDay } from '../../../foundation/time/timing';
 import { uptime } from '../../../foundation/time/uptime';
@@ -17,6 +18,8 @@ const TIMEOUT_MS = 10_000;
 const REFRESH_REST_MS = 60_000;
 
 interface Room {
+  /** One after another: each goes on from what the one before it has left. */
+  readonly reads: TaskQueue;
   history: RoomHistory | null;
   refreshedAt: number;
   noted: string;
@@ -33,12 +36,27 @@ export function heldRoomHistory(group: string): RoomHistory | null {
  * The room's posts with everything new; what was held when nothing could be read. The time is that of the station's
  * check-in, if it is in the group.
  */
-export async function refreshRoomHistory(
+export function refreshRoomHistory(
   auth: InstallAuth,
   group: string,
   checkedInAt: number | null,
 ): Promise<RoomHistory | null> {
   const room = roomOf(group);
+  return room.reads.run(() => refresh(room, auth, group, checkedInAt));
+}
+
+/** The room's posts with one more page before them; null when that couldn't be read. */
+export function olderRoomHistory(auth: InstallAuth, group: string): Promise<RoomHistory | null> {
+  const room = roomOf(group);
+  return room.reads.run(() => readOlder(room, auth, group));
+}
+
+async function refresh(
+  room: Room,
+  auth: InstallAuth,
+  group: string,
+  checkedInAt: number | null,
+): Promise<RoomHistory | null> {
   const now = uptime();
   if (room.history && now - room.refreshedAt < REFRESH_REST_MS) return room.history;
   room.refreshedAt = now;
@@ -58,9 +76,7 @@ export async function refreshRoomHistory(
   return history;
 }
 
-/** The room's posts with one more page before them; null when that couldn't be read. */
-export async function olderRoomHistory(auth: InstallAuth, group: string): Promise<RoomHistory | null> {
-  const room = roomOf(group);
+async function readOlder(room: Room, auth: InstallAuth, group: string): Promise<RoomHistory | null> {
   const held = room.history;
   if (!held?.more) return held;
   const read = await askForPage(auth, group, held.from);
@@ -68,14 +84,13 @@ export async function olderRoomHistory(auth: InstallAuth, group: string): Promis
     note(group, `an older page not read, ${read}`);
     return null;
   }
-  // A refresh that ended meanwhile may have let go of what this page belongs before.
-  if (room.history === held) room.history = withOlder(held, read.page);
+  room.history = withOlder(held, read.page);
   return room.history;
 }
 
 function roomOf(group: string): Room {
   const key = group.toUpperCase();
-  const room = rooms.get(key) ?? { history: null, refreshedAt: 0, noted: '' };
+  const room = rooms.get(key) ?? { reads: new TaskQueue(), history: null, refreshedAt: 0, noted: '' };
   rooms.set(key, room);
   return room;
 }
