@@ -50,7 +50,9 @@ export function SstvSkyPanel({ mode, active, rise, onShrink, onExpand, onClose }
   const look = tle && here && issLookAngles(tle, now, here);
   const status = skyStatus(pass, look, now, tle !== null && here !== null);
   const isUp = status.kind === 'up';
-  const text = useStatusText(status, now);
+  const statusText = useStatusText(status, now);
+  // One that was asked for stays on the chart, whatever comes after it.
+  const text = pass && pass.setAt < now ? t('iss.pass.ended') : statusText;
 
   if (mode === 'strip' || !pass || !tle || !here) {
     return (
