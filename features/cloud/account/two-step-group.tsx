@@ -67,6 +67,7 @@ function WhileOn({ desk }: DeskProps) {
   function choose(chosen: CodedAction | null) {
     setAction(chosen);
     setCode('');
+    note('twoStepOff', null);
   }
 
   async function submit() {
@@ -89,7 +90,6 @@ function WhileOn({ desk }: DeskProps) {
     if (answer?.status !== 'ok') return desk.refused('twoStepOff', answer);
     choose(null);
     page.setRecoveryCodes(answer.recoveryCodes);
-    note('twoStepOff', null);
   }
 
   if (action === null) {
