@@ -163,6 +163,28 @@ test('a change while a round is under way isn’t lost, nor is the wish to recei
   expect([phone.config.emergencyText, phone.config.callsign]).toEqual(['four', 'Q0OWN']);
 });
 
+test('a device that ends in the middle of its first fetch still offers what the account lacks', async () => {
+  const home = new Device();
+  await home.syncer.setChoice('services', { send: false, receive: true });
+  await home.syncer.syncNow();
+
+  const phone = new Device();
+  phone.stored[SERVICES] = 'mine';
+  cloud.forInstalls(SETTINGS, async ({ account: own }, { query }) =>
+    query.since === '0' ? own?.pull('settings', 0) : { status: 'error' },
+  );
+  expect(await phone.syncer.syncNow()).toMatchObject({ kind: 'error' });
+  phone.restart();
+  cloud.forInstalls(SETTINGS, ({ account: own }, { query, body }) =>
+    body === null
+      ? own?.pull('settings', Number(query.since))
+      : own?.push('settings', (body as { items: SyncRecord[] }).items),
+  );
+  await phone.syncer.syncNow();
+  await home.syncer.syncNow();
+  expect(home.stored).toEqual({ [SERVICES]: 'mine' });
+});
+
 test('of two devices that changed the same, the later one is right, and a refused value isn’t sent for ever', async () => {
   const [home, phone] = [new Device(), new Device()];
   for (const device of [home, phone]) await device.syncer.syncNow();

@@ -154,8 +154,11 @@ export class SettingsSyncer {
   private async pushAll(): Promise<Outcome> {
     const stored = await this.deps.readStored(STORED_KEYS);
     const { seeding } = this;
-    if (seeding) await this.change((state) => seedMissing(state, seeding, stored));
-    this.seeding = null;
+    if (seeding) {
+      this.seeding = null;
+      this.state = seedMissing(this.state, seeding, stored);
+      await this.save();
+    }
 
     for (const records of slices(buildPush(this.state, this.deps.getConfig(), stored), RECORDS_PER_PUSH)) {
       const answer = await this.deps.push(records);
@@ -174,7 +177,7 @@ export class SettingsSyncer {
     for (const text of applied.notes) this.deps.note(text);
     if (Object.keys(applied.patch).length > 0) await this.deps.applyPatch(applied.patch);
     if (Object.keys(applied.storedPatch).length > 0) await this.deps.writeStored(applied.storedPatch);
-    await this.deps.saveState(this.state);
+    await this.save();
   }
 
   /** False when nothing came of it. */
@@ -183,8 +186,13 @@ export class SettingsSyncer {
     const before = this.state;
     this.state = next(before);
     if (this.state === before) return false;
-    await this.deps.saveState(this.state);
+    await this.save();
     return true;
+  }
+
+  /** A station that ends while everything is fetched begins anew: it has forgotten what the account holds. */
+  private save(): Promise<void> {
+    return this.deps.saveState(this.seeding ? { ...this.state, cursor: 0 } : this.state);
   }
 
   private load(): Promise<void> {
