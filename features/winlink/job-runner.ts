@@ -101,7 +101,7 @@ export class JobRunner {
   }
 
   follow(messages: readonly Message[]): void {
-    const isNews = !dequal(messages.at(-1), this.messages.at(-1));
+    const isNews = !dequal(lastOfEachSide(messages), lastOfEachSide(this.messages));
     if (isNews && this.run.get().job?.status === 'login') this.waitingSince = this.engine.uptime();
     this.messages = messages;
     this.advance();
@@ -196,4 +196,9 @@ export class JobRunner {
     const now = this.bot.now();
     this.run.update((run) => ({ ...run, job, ...(isRunning(run.job) && { idleSince: now }) }));
   }
+}
+
+/** The answer to a login check may get through long after Winlink has asked again. */
+function lastOfEachSide(messages: readonly Message[]) {
+  return (['in', 'out'] as const).map((side) => messages.findLast(({ direction }) => direction === side));
 }

@@ -205,6 +205,24 @@ test('a login check that comes once more in the middle of a mail is not answered
   expect(bots.winlink.sent[0]?.lines).toEqual(['We leave', 'at nine', 'from the mill']);
 });
 
+test('a mail goes on when Winlink hears the answer to its login check long after it has asked again', async () => {
+  const { station, service, bots, until } = await start();
+  bots.stop();
+  await service.savePassword(PASSWORD);
+  await service.sendMail({ address: 'N2CALL', subject: 'Trip', body: 'At nine.' });
+  const talk = () => station.app.messagesFor('service:WLNK-1');
+  for (const length of [1, 3]) {
+    await until(async () => (await talk()).length === length);
+    bots.say('WLNK', 'Q0OWN', 'Login [425]:');
+  }
+  await until(async () => (await talk()).length === 4);
+  await station.time.advance(400_000);
+  bots.say('WLNK', 'Q0OWN', `ack${(await talk())[2]!.wireId}`);
+  await until(async () => (await talk())[2]!.state === 'acked');
+  bots.say('WLNK', 'Q0OWN', 'Hello Q0OWN. Login valid for ~2 hours');
+  await until(() => job(service)?.restarts === 1);
+});
+
 test('whoever speaks in the name of Winlink does not get to know the password', async () => {
   const { station, service, bots, send } = await start();
   bots.stop();
