@@ -39,7 +39,8 @@ export function LoginCheck({ desk, login }: LoginCheckProps) {
   return (
     <MarkedPart>
       <View>
-        <Text ref={bringIntoSight} style={type.bodyStrong}>
+        {/* Whoever reads on below isn't led away from there for what the station does by itself. */}
+        <Text ref={stationAnswers ? null : bringIntoSight} style={type.bodyStrong}>
           {t('winlink.login.challenged.title')}
         </Text>
         <Text style={type.body}>
