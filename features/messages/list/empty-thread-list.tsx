@@ -79,7 +79,7 @@ function emptyTexts({ options, kinds, filter }: EmptyStateProps, isConnected: bo
   return {
     isQuiet: true,
     title: t('messages.empty.quiet.title'),
-    body: t(isConnected ? 'messages.empty.quiet.body' : 'stations.emptyNone'),
+    body: t(isConnected ? 'messages.empty.quiet.body' : 'radio.nothingConnected'),
     button: { label: t('messages.sendFirst'), href: '/compose' },
   };
 }
