@@ -102,8 +102,7 @@ function SentBubble({ message, relay, routeLabel, highlighted, onOpenDetail }: S
   );
 }
 
-/** E-mail and lines of a packet chat have no packet of their own to tell about. */
-/** The page of a message tells how it went over the air. */
+/** The page of a message tells how its packet went over the air. Mail and the lines of a packet chat have none. */
 function detailOpener(message: Message, open: (messageId: string) => void): (() => void) | undefined {
   const { id, kind } = message;
   return kind === 'email' || kind === 'packet' || isDeveloperMail(message) ? undefined : () => open(id);
