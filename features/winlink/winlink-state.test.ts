@@ -150,6 +150,8 @@ test('a list whose lines overtake each other, or come twice, stays whole', () =>
   expect(numbersIn(line(1, 'A'), line(2, 'B'), line(3, 'C'), '>L', line(1, 'A'), line(2, 'C'))).toEqual([1, 2]);
   expect(numbersIn(line(1, 'A'), line(2, 'B'), line(3, 'C'), '>L', line(2, 'C'))).toEqual([2]);
   expect(numbersIn(line(1, 'A'), line(2, 'B'), '>L', line(2, 'B'), line(1, 'A'), line(1, 'A'))).toEqual([1, 2]);
+  const cut = ['1) 05/04/2026 18:31:00 All that the club has planned for the rest of', 'the summer 9 bytes'];
+  expect(stateOf(...cut, ...cut)).toMatchObject({ inbox: { entries: [{ complete: true }] }, lastReply: null });
 });
 
 test('word of waiting mail breaks nothing off that it comes in the middle of', () => {

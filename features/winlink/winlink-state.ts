@@ -139,7 +139,7 @@ class Dialogue {
   private asksForGateways = false;
   private asksForList = false;
   /** What a line goes on with that isn't one of the bot's own sentences. */
-  private continues: 'entry' | 'read' | null = null;
+  private continues: OpenEntry | 'read' | null = null;
   private listing: Listing | null = null;
   private readonly reads: OpenRead[] = [];
   private waiting: WinlinkState['waiting'] = null;
@@ -296,12 +296,14 @@ class Dialogue {
   ): void {
     const known = this.listing?.entries.find((entry) => entry.number === number);
     // Lines come twice and overtake each other, so the first one of a new list may be any.
-    if (!this.asksForList && known?.date === date && known.text.startsWith(text.trim())) return;
+    const isCopy = !this.asksForList && known?.date === date && known.text.startsWith(text.trim());
+    const entry = isCopy ? known : { number, date, text, lastLine, deleted: false };
+    this.continues = isWhole({ text }) ? null : entry;
+    if (isCopy) return;
     if (!this.listing || this.asksForList || known) this.listing = { at, entries: [] };
     this.asksForList = false;
-    this.listing.entries.push({ number, date, text, lastLine, deleted: false });
+    this.listing.entries.push(entry);
     this.waiting = null;
-    this.continues = readEntryText(text).bytes === null ? 'entry' : null;
   }
 
   private deleted(number: number): void {
@@ -331,11 +333,14 @@ class Dialogue {
   /** A line of a mail or of the mailbox's list, or something that the bot has never said before. */
   private goOn(text: string, at: number, id: string): void {
     const line = text.trim();
-    const entry = this.listing?.entries.at(-1);
-    if (this.continues === 'entry' && entry) {
-      entry.text = joinWrapped(entry.text, entry.lastLine, text);
-      entry.lastLine = text;
-      if (readEntryText(entry.text).bytes !== null) this.continues = null;
+    const entry = this.continues;
+    if (entry && entry !== 'read') {
+      // What a copy goes on with is known as well.
+      if (!isWhole(entry)) {
+        entry.text = joinWrapped(entry.text, entry.lastLine, text);
+        entry.lastLine = text;
+      }
+      if (isWhole(entry)) this.continues = null;
       return;
     }
     const isMail = readMail(line) !== null;
@@ -396,6 +401,10 @@ function placeOf({ text, listing, number }: OpenRead): Pick<MailRead, 'number' |
 
 function isSameMail(read: OpenRead, { date, text }: OpenEntry): boolean {
   return placeOf(read).dateRaw === date && readMail(read.text)?.subject === readEntryText(text).subject;
+}
+
+function isWhole({ text }: Pick<OpenEntry, 'text'>): boolean {
+  return readEntryText(text).bytes !== null;
 }
 
 function finishEntry({ number, date, text, deleted }: OpenEntry): InboxEntry {
