@@ -57,6 +57,19 @@ async function quiet(): Promise<void> {
   await settled();
 }
 
+/** Answers how the disk goes on. */
+function hangDisk(): () => Promise<void> {
+  let goOn!: () => void;
+  const hanging = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  const written = station.engine.holdings.store!.db.transaction(() => hanging);
+  return () => {
+    goOn();
+    return written;
+  };
+}
+
 function running(): RunningBeacon {
   const { beacon } = station.app;
   if (beacon.kind !== 'running') throw new Error(`beaconing is ${beacon.kind}`);
@@ -205,21 +218,23 @@ test('a hidden page, whose timers run about once a minute, calls for help each t
 
 test('neither a beacon, nor a call for help, nor the end of a link waits for a disk that hangs', async () => {
   await startBeaconing({ beaconing: true });
-  const { store, hub } = station.engine.holdings;
-  let goOn = () => {};
-  const hanging = store!.db.transaction(
-    () =>
-      new Promise<void>((resolve) => {
-        goOn = resolve;
-      }),
-  );
+  const { hub } = station.engine.holdings;
+  const goOn = hangDisk();
   expect(await sentIn(20)).toHaveLength(1);
   const calling = station.app.activateEmergency('2 aboard');
   await until(() => station.radio.packets.length === 2);
   const closing = station.app.updateConfig({ channels: [] });
   await until(() => hub!.list().length === 0);
-  goOn();
-  await Promise.all([hanging, calling, closing]);
+  await Promise.all([goOn(), calling, closing]);
+});
+
+test('a phone that is started again goes on calling for help, also while the disk hangs', async () => {
+  const phone = new FakeLocation();
+  await startBeaconing({ beacons: [GPS_BEACON], emergencyActive: true }, phone);
+  const goOn = hangDisk();
+  phone.moveTo(fixAt(station.time.now(), 48, 16));
+  expect(await sentIn(20)).toEqual([expect.stringContaining('EMERGENCY')]);
+  await goOn();
 });
 
 test('no beacon of the station takes its call for help back, also when somebody asks where it is', async () => {

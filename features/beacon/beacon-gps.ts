@@ -174,14 +174,20 @@ export class BeaconGps {
     return { ok: false, problem: t(allowed ? 'beacon.error.noFix' : 'beacon.error.locationPermission') };
   }
 
-  /** `calledFrom` is where the call went out before the station was started again, which no receiver tells any more. */
-  async emergencyFix(forced: boolean, calledFrom: BeaconPoint | null): Promise<BeaconPoint | null> {
+  /**
+   * `calledFrom` looks up where the call went out before the station was started again, which no receiver tells any more.
+   * Whoever has a receiver doesn't wait for that: the disk may hang.
+   */
+  async emergencyFix(forced: boolean, calledFrom: () => Promise<BeaconPoint | null>): Promise<BeaconPoint | null> {
     const found = await this.emergencyPoint(forced);
     const stands = this.location.standsAt();
     // A laptop may be far from the place that it was set up for.
     const isMeasured = (this.lastFix?.coords.accuracy ?? Number.POSITIVE_INFINITY) <= CLOSE_METRES;
-    if (stands && !isMeasured) return calledFrom && !calledFrom.withinMetres ? calledFrom : standingAt(stands);
-    return found ?? (this.guess && guessedAt(this.guess)) ?? calledFrom;
+    if (stands && !isMeasured) {
+      const before = await calledFrom();
+      return before && !before.withinMetres ? before : standingAt(stands);
+    }
+    return found ?? (this.guess && guessedAt(this.guess)) ?? calledFrom();
   }
 
   private async emergencyPoint(forced: boolean): Promise<BeaconPoint | null> {

@@ -112,8 +112,10 @@ export class EmergencyBeacon {
     const { gps, hub, config, timing, onSent } = this.deps;
     const now = timing.now();
     const sentAt = timing.uptime();
-    if (this.calledFrom === undefined) this.calledFrom = await this.lastPlace();
-    const point = await gps.emergencyFix(forced, this.calledFrom);
+    const point = await gps.emergencyFix(forced, async () => {
+      if (this.calledFrom === undefined) this.calledFrom = await this.lastPlace();
+      return this.calledFrom;
+    });
     if (!config().emergencyActive) {
       noteApp('beacon', 'emergency beacon not sent: the emergency ended while it waited for a position');
       return false;
@@ -149,7 +151,7 @@ export class EmergencyBeacon {
   private async transmitAllClears(): Promise<void> {
     const { gps, hub, config } = this.deps;
     const sender = this.sender();
-    const calledFrom = await hub.inTime(this.lastPlace(), LONGEST_READ_MS).catch(() => null);
+    const calledFrom = () => hub.inTime(this.lastPlace(), LONGEST_READ_MS).catch(() => null);
     const point = await gps.emergencyFix(true, calledFrom);
     while (this.sending.has(CALL)) await this.sending.ended(CALL);
     if (config().emergencyActive) return this.noteNoAllClear('another emergency was started while it waited');
