@@ -216,16 +216,18 @@ test('a hidden page, whose timers run about once a minute, calls for help each t
   }
 });
 
-test('neither a beacon, nor a call for help, nor the end of a link waits for a disk that hangs', async () => {
+test('neither a beacon, nor a call for help and its end, nor that of a link waits for a disk that hangs', async () => {
   await startBeaconing({ beaconing: true });
   const { hub } = station.engine.holdings;
   const goOn = hangDisk();
   expect(await sentIn(20)).toHaveLength(1);
   const calling = station.app.activateEmergency('2 aboard');
   await until(() => station.radio.packets.length === 2);
+  const ending = station.app.deactivateEmergency();
+  expect(await sentIn(5)).toEqual([expect.stringContaining('EMERGENCY CANCELLED')]);
   const closing = station.app.updateConfig({ channels: [] });
   await until(() => hub!.list().length === 0);
-  await Promise.all([goOn(), calling, closing]);
+  await Promise.all([goOn(), calling, ending, closing]);
 });
 
 test('a phone that is started again goes on calling for help, also while the disk hangs', async () => {
