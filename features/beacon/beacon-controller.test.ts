@@ -355,6 +355,15 @@ test('an all-clear that goes out as soon as the phone has looked where it is isn
   await ending;
 });
 
+test('whoever stands down while every link hangs soon reads that others don’t know it yet', async () => {
+  await startBeaconing({});
+  await station.app.activateEmergency('');
+  for (const link of station.engine.holdings.hub!.list()) link.send = () => new Promise(() => {});
+  void station.app.deactivateEmergency();
+  await station.time.advance(15_000);
+  expect(allClearWaits(station.app)).toBe(true);
+});
+
 test.each([
   ['a laptop with a GPS', null, 5, /:=4700.00N\/01500.00E/],
   ['a computer that knows only its provider’s town', null, 20_000, /:=4812.00N\/01622.20E/],
