@@ -51,6 +51,17 @@ test('the journal has begun anew before the station writes again, which would wa
   await file.close();
 });
 
+test('a long transaction leaves no long journal behind', async () => {
+  const file = await sqlite.open('long.db');
+  await file.exec('PRAGMA journal_mode = WAL');
+  await file.exec('PRAGMA journal_size_limit = 100000');
+  await file.exec('CREATE TABLE texts (text TEXT)');
+  await file.run('INSERT INTO texts VALUES (?)', ['x'.repeat(1_000_000)]);
+  await file.all('PRAGMA wal_checkpoint(PASSIVE)', []);
+  expect(statSync(`${databasePath('long.db')}-wal`).size).toBeLessThanOrEqual(100_000);
+  await file.close();
+});
+
 test('a station that runs for weeks carries nothing of the checkpoints that it has made', async () => {
   const file = await sqlite.open('weeks.db');
   await file.exec('PRAGMA journal_mode = WAL');

@@ -15,6 +15,8 @@ const PROGRAM = `
   const { parentPort, workerData } = require('node:worker_threads');
   const Database = require(workerData.driver);
   const database = new Database(workerData.path);
+  // Who begins the journal anew also cuts off what a long transaction has left of it.
+  database.pragma('journal_size_limit = ' + workerData.journalLimit);
   const read = (pragma) => database.pragma(pragma, { simple: true });
   let takenIn;
   parentPort.on('message', (message) => {
@@ -24,7 +26,7 @@ const PROGRAM = `
       return;
     }
     try {
-      // It changes when somebody else writes.
+      // It changes when somebody else writes; until then there is nothing more to take in.
       if (read('data_version') !== takenIn) {
         database.pragma(message);
         // The first write to a journal that begins anew waits for the disk too, so it is made here.
@@ -47,14 +49,16 @@ export class Checkpointer {
   /** Ends when the file may be used again; null when it may. */
   underWay: Promise<void> | null = null;
   private readonly path: string;
+  private readonly journalLimit: () => unknown;
   private thread: { readonly worker: Worker; readonly ended: Promise<unknown> } | undefined;
   private hasThreadEnded = false;
   /** Called when the thread has done what it was asked, or never will. */
   private answered = () => {};
   private writes = 0;
 
-  constructor(path: string) {
+  constructor(path: string, journalLimit: () => unknown) {
     this.path = path;
+    this.journalLimit = journalLimit;
   }
 
   /** A statement has run that changed so many rows. */
@@ -112,7 +116,8 @@ export class Checkpointer {
 
   private start(): { worker: Worker; ended: Promise<unknown> } {
     const driver = createRequire(import.meta.url).resolve('better-sqlite3');
-    const worker = new Worker(PROGRAM, { eval: true, workerData: { driver, path: this.path } });
+    const workerData = { driver, path: this.path, journalLimit: this.journalLimit() };
+    const worker = new Worker(PROGRAM, { eval: true, workerData });
     worker.on('message', () => this.answered());
     const ended = once(worker, 'exit').catch(() => undefined);
     void ended.then(() => {

@@ -44,7 +44,7 @@ class BetterSqliteFile implements SqliteFile {
 
   constructor(path: string) {
     this.database = new Database(path);
-    this.checkpointer = new Checkpointer(path);
+    this.checkpointer = new Checkpointer(path, () => this.database.pragma('journal_size_limit', { simple: true }));
     this.database.pragma(`wal_autocheckpoint = ${PAGES_WITHOUT_CHECKPOINTER}`);
   }
 
