@@ -122,6 +122,10 @@ test('a message that was given up is delivered after all when its acknowledgemen
   await messaging.settle();
   expect((await stored())?.state).toBe('failed');
   await time.advance(86_400_000);
+  // The operator's phone has a callsign of its own, and counts its messages by itself.
+  const [to, from] = [parseCallsign('N1PEER')!, parseCallsign('N0CALL-7')!];
+  await store.outbound.recordOutbound({ id: 'phone', to, from, text: 'Hi', wireId: 'I0', createdAt: time.now() });
+  await store.db.execute("UPDATE messages SET origin = 'sync' WHERE id = 'phone'");
   for (const end of ['', '}']) await hear('is', `N1PEER>APRS::N0CALL   :acki0${end}`);
   expect(await stored()).toMatchObject({ state: 'acked', resolvedVia: 'is' });
   expect(eventsOf('delivery').filter(({ state }) => state === 'acked')).toHaveLength(1);

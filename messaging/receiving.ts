@@ -67,7 +67,7 @@ export class Receiver {
     const answer = answerOf(packet);
     if (!answer?.addressee || !store.ownCalls().includes(answer.addressee.call)) return;
     try {
-      const message = await store.outbound.findGivenUp(packet.frame.source, answer.messageId);
+      const message = await store.outbound.findGivenUp(packet.frame.source, answer.addressee, answer.messageId);
       const failed = message && storedRecord(message);
       if (failed) tracker.observeLate(failed, packet, via);
     } catch (error) {

@@ -238,13 +238,14 @@ export class OutboundMessages {
     return changed > 0;
   }
 
-  /** The message that an answer with this number belongs to, if the station has given it up. */
-  async findGivenUp(peer: Callsign, wireId: string): Promise<Message | null> {
+  /** The message that an answer with this number to a callsign belongs to, if the station has given it up. */
+  async findGivenUp(peer: Callsign, own: Callsign, wireId: string): Promise<Message | null> {
     const [latest] = await readMessages(
       this.database,
-      `WHERE direction = 'out' AND peer_call = ? AND peer_ssid = ? AND wire_id = ? AND via IS NULL
+      `WHERE direction = 'out' AND peer_call = ? AND peer_ssid = ? AND own_call = ? AND own_ssid = ?
+         AND wire_id = ? AND via IS NULL
        ORDER BY created_at DESC LIMIT 1`,
-      [peer.call, peer.ssid, wireId],
+      [peer.call, peer.ssid, own.call, own.ssid, wireId],
     );
     // Numbers come round again: it may answer a newer one, which another device has sent.
     return latest?.state === 'failed' && latest.origin === null ? latest : null;
