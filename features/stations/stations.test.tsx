@@ -1,11 +1,12 @@
 import { act, fireEvent, renderHook, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { DEFAULT_CONFIG } from '../../config/app-config';
 import type { AppEngine, StationsView } from '../../engine/app-engine';
 import type { StationServices } from '../../engine/station';
 import { EngineContext } from '../../engine/use-engine';
 import { StationContext } from '../../engine/use-station';
+import { DEFAULT_VIEW_FILTER } from '../../engine/view-filter';
 import { Published } from '../../seam/service';
 import type { AprsObject, Station, TrackPoint } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
@@ -97,6 +98,15 @@ test('the list finds what one types, and its rows lead to their pages', async ()
   await act(async () => fireEvent.change(screen.getByRole('textbox'), { target: { value: '' } }));
   await press(/NET 1/);
   expect(visits.map(({ to }) => to)).toEqual(['/station/N2CALL-9', '/object/NET%201']);
+});
+
+test('whoever has been quiet for longer than the filter lets through leaves the list, though nobody else is heard', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  await show(<StationsScreen />, { stations: [heard('N2CALL')] });
+  expect(screen.getByText('1 shown · 1 heard')).toBeTruthy();
+  await act(async () => vi.advanceTimersByTime(DEFAULT_VIEW_FILTER.maxAgeMin! * MINUTE));
+  expect(screen.getByText('0 shown · 1 heard')).toBeTruthy();
 });
 
 test('without a place to measure from the list has one order only', async () => {

@@ -1,10 +1,11 @@
 import { useMemo, useRef } from 'react';
-import type { StationsView } from '../../../engine/app-engine';
 import { useEngineValue, useStations } from '../../../engine/use-engine';
 import { useStation } from '../../../engine/use-station';
 import type { LatLon } from '../../../foundation/great-circle';
+import { MINUTE_MS } from '../../../foundation/time/durations';
 import { timeOfDay } from '../../../foundation/time/timing';
 import { useSnapshotPart } from '../../../seam/use-snapshot';
+import { useNow } from '../../../ui';
 import { useOwnStation } from '../../packets/use-packet-facts';
 import {
   type Asked,
@@ -40,9 +41,10 @@ export function useStationList(
   world: readonly StationListEntry[],
 ): StationList {
   const newest = useStations();
-  const taken = useRef<StationsView>(newest);
-  if (follows) taken.current = newest;
-  const heard = taken.current;
+  const thisMinute = Math.floor(useNow(follows) / MINUTE_MS);
+  const taken = useRef({ heard: newest, minute: thisMinute });
+  if (follows) taken.current = { heard: newest, minute: thisMinute };
+  const { heard, minute } = taken.current;
 
   const lookupDevice = useEngineValue((engine) => engine.lookupDevice);
   const lookupMicEDevice = useEngineValue((engine) => engine.lookupMicEDevice);
@@ -55,9 +57,10 @@ export function useStationList(
 
   const filter = useEngineValue((engine) => engine.viewFilter);
   const viaIss = useEngineValue((engine) => engine.viaIssStations);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: those that have been quiet for too long leave the list
   const inView = useMemo(
     () => entriesInView(heard, maker, filter, viaIss, timeOfDay()),
-    [heard, maker, filter, viaIss],
+    [heard, maker, filter, viaIss, minute],
   );
   const { kind, onFrequency, search } = asked;
   const all = useMemo(() => withWorld(inView, world), [inView, world]);
