@@ -91,7 +91,9 @@ test('weather is charted in the units of the operator, each quantity from the re
     heard(`${position}090/010g020t050r010b10132`, 2 * MINUTE),
     heard('N7WX>APRS:>not the weather', MINUTE),
     heard(`${position}180/000t032h00`, 0),
+    heard(`${position}PHG5130 On the hill`, 3 * MINUTE),
   ]);
+  expect(samples.map(({ at }) => at)).toEqual([0, 2 * MINUTE]);
   const metric = weatherSeries(samples, unitsFor('metric'));
   expect(metric.temperature).toEqual([
     { at: 0, value: 0 },

@@ -9,12 +9,12 @@ export interface WeatherSample {
   readonly weather: Weather;
 }
 
-/** The weather reports among the packets, the oldest first. */
+/** The weather reports among the packets, the oldest first. Many stations also beacon without any reading in between. */
 export function weatherSamples(packets: readonly StoredPacket[]): readonly WeatherSample[] {
   return packets
     .flatMap(({ raw, receivedAt }) => {
       const weather = parseLine(raw)?.weather;
-      return weather ? [{ at: receivedAt, weather }] : [];
+      return weather && Object.keys(weather).length > 0 ? [{ at: receivedAt, weather }] : [];
     })
     .sort((a, b) => a.at - b.at);
 }
