@@ -48,6 +48,8 @@ function SetPosition({ onDone }: { readonly onDone: () => void }) {
   const t = useT();
   const setPosition = useSetPosition();
   const [place, setPlace] = useState<LatLon | null>(null);
+  // What stands in the field may no longer be the place that was found before.
+  const [meant, setMeant] = useState<LatLon | null>(null);
 
   async function save(chosen: LatLon) {
     await setPosition(chosen);
@@ -59,9 +61,16 @@ function SetPosition({ onDone }: { readonly onDone: () => void }) {
       <Text role="heading" aria-level={2} style={type.navTitle}>
         {t('place.set.title')}
       </Text>
-      <PlacePicker place={place} onPlace={setPlace} />
-      {/* Never disabled: what was typed counts only when the field is left, which this press does. */}
-      <WideButton tone="main" label={t('common.save')} onPress={() => place && detached('place.set', save(place))} />
+      <PlacePicker
+        place={place}
+        onPlace={(found) => {
+          setPlace(found);
+          setMeant(found);
+        }}
+        onTyped={setMeant}
+      />
+      {/* Never disabled: pressing it leaves the field, which then says what it doesn’t understand. */}
+      <WideButton tone="main" label={t('common.save')} onPress={() => meant && detached('place.set', save(meant))} />
     </ScrollView>
   );
 }
