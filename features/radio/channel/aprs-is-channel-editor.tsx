@@ -11,7 +11,7 @@ import {
   DEFAULT_APRS_IS_PORT,
   regionForHost,
 } from '../../../links/aprs-is/aprs-is-servers';
-import { formatHostPort } from '../../../links/channels/host-port';
+import { formatHostPort, parseHostPort } from '../../../links/channels/host-port';
 import type { Buddy } from '../../../messaging/buddies';
 import {
   Callsign,
@@ -113,11 +113,13 @@ function useServerFields({ channel, update }: ChannelEditorProps): ServerFields 
   const [port, typePort] = useDraft(String(isPort));
 
   const hostEdit = usePendingEdit(() => {
-    const typed = host.trim();
+    // Lists of servers name the port behind the host.
+    const { host: typed, port: named } = parseHostPort(host);
     if (typed === '') return;
+    typeHost(typed);
     const isCustom = regionForHost(typed) === null;
-    if (typed === isHost && (!isCustom || typed === isCustomHost)) return;
-    update(isCustom ? { isHost: typed, isCustomHost: typed } : { isHost: typed });
+    if (typed === isHost && (named ?? isPort) === isPort && (!isCustom || typed === isCustomHost)) return;
+    update({ isHost: typed, ...(isCustom && { isCustomHost: typed }), ...(named !== null && { isPort: named }) });
   });
   const portEdit = usePendingEdit(() => {
     const typed = readPort(port);

@@ -114,6 +114,11 @@ test('a server of one’s own is remembered while a region is chosen, and never 
   type('Port', '14579x');
   await end('Port');
   expect(stored(station)).toMatchObject({ isHost: 'is.club.example', isCustomHost: 'is.club.example', isPort: 14579 });
+  type('Host', 'is.club.example:20152');
+  await end('Host');
+  expect([box('Host').value, box('Port').value]).toEqual(['is.club.example', '20152']);
+  type('Port', '14579');
+  await end('Port');
 
   // On a phone the field keeps the focus, so nothing has ended the edit.
   type('Host', 'half-typed');
