@@ -1,9 +1,12 @@
 import { act, cleanup, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { ATTACHED } from '../../engine/window-engine';
 import { type Channel, defaultChannel } from '../../links/channels/channel';
 import type { BenshiRadioReading } from '../../links/radios/benshi-radio';
 import type { UsbSerialDevice } from '../../native/link-modules/api';
+import type { StationLink } from '../../seam/attach';
 import { Published } from '../../seam/service';
+import { ConnectionLost } from '../../seam/socket-end';
 import { type ConfiguredStation, showConfigured } from '../../test/configured-station';
 import { place } from '../../test/screen-router';
 import { stillDevices } from '../../test/still-devices';
@@ -164,6 +167,19 @@ describe('the audio modem of a computer', () => {
     await openChannel(defaultChannel('audio'), withModem(false));
     screen.getByText('The audio modem is not available on this computer.');
     expect(screen.queryByText('Listen through')).toBeNull();
+  });
+
+  test('is set up also where the station was away when the page was opened', async () => {
+    const link = ATTACHED as Published<StationLink>;
+    const { soundModem } = withModem();
+    const computerDevices = async () => {
+      if (link.get().kind === 'lost') throw new ConnectionLost();
+      return soundModem.computerDevices();
+    };
+    link.set({ kind: 'lost', since: 0 });
+    await openChannel(defaultChannel('audio'), { soundModem: { ...soundModem, computerDevices } });
+    await act(async () => link.set({ kind: 'attached' }));
+    screen.getByText('Listen through');
   });
 
   test('knows a sound device again by its name, and stores another id only when told to', async () => {

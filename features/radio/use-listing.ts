@@ -1,4 +1,5 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
+import { useAsked } from '../../engine/use-station';
 import { asError } from '../../foundation/as-error';
 
 export interface Listing<T> {
@@ -22,6 +23,6 @@ export function useListing<T>(read: () => Promise<T>): Listing<T> {
     // A later reading may have answered first.
     if (reading === readings.current) setListing((before) => ({ ...before, ...change }));
   }, [read]);
-  useEffect(() => void reread(), [reread]);
+  useAsked('radio.listing', reread);
   return { ...listing, reread };
 }
