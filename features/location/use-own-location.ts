@@ -19,7 +19,9 @@ export function useOwnLocation(looking: boolean): OwnLocation {
   const { location } = useStation();
   const source = useSnapshot(location.source);
   const [allowed, setAllowed] = useState(false);
+  const isLost = useStationLost();
   useEffect(() => {
+    if (isLost || allowed) return;
     let isWanted = true;
     async function ask() {
       const { granted } = await location.askForPermission();
@@ -33,7 +35,7 @@ export function useOwnLocation(looking: boolean): OwnLocation {
     return () => {
       isWanted = false;
     };
-  }, [location]);
+  }, [location, isLost, allowed]);
   const position = useFollowedPlace(looking && allowed);
   return { allowed, position: allowed ? position : null, source: looking ? source : null };
 }
