@@ -1,7 +1,10 @@
 import { act, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
+import { ATTACHED } from '../../../engine/window-engine';
 import { defaultChannel } from '../../../links/channels/channel';
+import type { StationLink } from '../../../seam/attach';
 import { Published } from '../../../seam/service';
+import { ConnectionLost } from '../../../seam/socket-end';
 import { showConfigured } from '../../../test/configured-station';
 import { incomingFile, outgoingFile, receivedFile, sentFile } from '../../../test/radio-files';
 import { visits } from '../../../test/screen-router';
@@ -10,7 +13,7 @@ import type { ShownRadioFiles } from '../../radio-files/transfers/radio-files-se
 import { ThreadFileCard } from './thread-file-card';
 import type { ThreadFile } from './thread-files';
 
-async function show(file: Partial<ThreadFile>) {
+async function show(file: Partial<ThreadFile>, address: () => Promise<string | null> = async () => null) {
   const done: string[] = [];
   const shown = new Published<ShownRadioFiles>({
     radio: { channels: [], links: new Map() },
@@ -18,7 +21,7 @@ async function show(file: Partial<ThreadFile>) {
     saved: { received: [], sent: [], alwaysAccept: [] },
   });
   const tnc = defaultChannel('network', { id: 'tnc', name: 'Shack' });
-  const radioFiles = { shown, accept: async (id: string) => void done.push(id), address: async () => null };
+  const radioFiles = { shown, accept: async (id: string) => void done.push(id), address };
   const complete: ThreadFile = { key: '', at: 0, direction: 'out', live: null, record: null, ...file };
   showConfigured(<ThreadFileCard file={complete} />, { channels: [tnc] }, {}, { radioFiles });
   await act(async () => {});
@@ -53,4 +56,16 @@ test('an offer is answered on its card, which then opens nothing', async () => {
   await press('Accept');
   expect(done).toEqual(['in:Q1ABC:1']);
   expect(visits).toEqual([]);
+});
+
+test('a picture that was opened while the station was away shows once it is back', async () => {
+  const link = ATTACHED as Published<StationLink>;
+  link.set({ kind: 'lost', since: 0 });
+  const address = async () => {
+    if (link.get().kind === 'lost') throw new ConnectionLost();
+    return 'data:,';
+  };
+  await show({ direction: 'in', record: receivedFile('Q1ABC') }, address);
+  await act(async () => link.set({ kind: 'attached' }));
+  expect(document.querySelector('img')).not.toBeNull();
 });
