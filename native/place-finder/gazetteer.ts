@@ -58,8 +58,12 @@ export function addressOf([country, region, towns]: Region, index: number): Plac
     subregion: null,
     region,
     // The other names are in English, or as the people there write them.
-    country: new Intl.DisplayNames('en', { type: 'region' }).of(country) ?? null,
+    country: countryNamed(country),
   };
+}
+
+export function countryNamed(code: string): string | null {
+  return new Intl.DisplayNames('en', { type: 'region' }).of(code) ?? null;
 }
 
 /** Where nearly all towns of a country are: islands beyond an ocean are left out. */

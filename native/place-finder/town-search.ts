@@ -1,5 +1,5 @@
 import type { Town } from './api';
-import { addressOf, type Region } from './gazetteer';
+import { addressOf, countryNamed, type Region } from './gazetteer';
 
 /** The next letter sorts out the others. */
 const MOST = 5;
@@ -8,9 +8,25 @@ const WHOLE_NAME = 1000;
 /** What "St." is short for. */
 const SAINTS = ['ST ', 'SAINT ', 'SANKT ', 'SINT '];
 
+/** How people in North America write their states and provinces. */
+const STATES = new Map(
+  (
+    'AL Alabama|AK Alaska|AZ Arizona|AR Arkansas|CA California|CO Colorado|CT Connecticut|DE Delaware|' +
+    'DC District of Columbia|FL Florida|GA Georgia|HI Hawaii|ID Idaho|IL Illinois|IN Indiana|IA Iowa|KS Kansas|' +
+    'KY Kentucky|LA Louisiana|ME Maine|MD Maryland|MA Massachusetts|MI Michigan|MN Minnesota|MS Mississippi|' +
+    'MO Missouri|MT Montana|NE Nebraska|NV Nevada|NH New Hampshire|NJ New Jersey|NM New Mexico|NY New York|' +
+    'NC North Carolina|ND North Dakota|OH Ohio|OK Oklahoma|OR Oregon|PA Pennsylvania|RI Rhode Island|' +
+    'SC South Carolina|SD South Dakota|TN Tennessee|TX Texas|UT Utah|VT Vermont|VA Virginia|WA Washington|' +
+    'WV West Virginia|WI Wisconsin|WY Wyoming|AB Alberta|BC British Columbia|MB Manitoba|NB New Brunswick|' +
+    'NL Newfoundland and Labrador|NS Nova Scotia|ON Ontario|PE Prince Edward Island|QC Quebec|SK Saskatchewan'
+  )
+    .split('|')
+    .map((state) => [state.slice(0, 2), state.slice(3)]),
+);
+
 /**
  * The towns whose name begins as it was typed: first those of just that name, and of them the largest. After a comma may
- * stand where it is, as in "Paris, Texas".
+ * stand where it is, as in "Paris, Texas", "Paris, TX" or "Paris, US".
  */
 export function townsNamed(regions: readonly Region[], typed: string): readonly Town[] {
   const [name = '', where = ''] = fold(typed).split(',');
@@ -30,9 +46,18 @@ export function townsNamed(regions: readonly Region[], typed: string): readonly 
   const towns = found
     .sort((one, other) => other.rank - one.rank)
     .map(({ region, index }) => ({ ...placeIn(region, index), address: addressOf(region, index) }));
-  const there = towns.filter(({ address: { region, country } }) => fold(`${region}|${country}`).includes(where));
-  // Regions and countries are known by their English names alone.
-  return (there.length > 0 ? there : towns).slice(0, MOST);
+  return thoseIn(towns, where).slice(0, MOST);
+}
+
+/** All of them where none is there: regions and countries are known by their English names alone. */
+function thoseIn(towns: readonly Town[], where: string): readonly Town[] {
+  if (where === '') return towns;
+  const codes = [STATES.get(where), /^[A-Z]{2}$/.test(where) ? countryNamed(where) : null];
+  const isCoded = ({ address: { region, country } }: Town) =>
+    codes.some((name) => name && (name === region || name === country));
+  const begins = ({ address: { region, country } }: Town) =>
+    ` ${fold(`${region ?? ''} ${country}`)}`.includes(` ${where}`);
+  return [isCoded, begins].map((isThere) => towns.filter(isThere)).find(({ length }) => length > 0) ?? towns;
 }
 
 function placeIn([, , , places]: Region, index: number): Pick<Town, 'latitude' | 'longitude'> {
