@@ -33,12 +33,13 @@ export class FixCache {
     }
   }
 
-  /** Where the station is and how it moves. */
-  notePosition(position: OwnPosition): void {
+  /** Where the station is and how it moves. Answers false for a guess while better is known. */
+  notePosition(position: OwnPosition): boolean {
     const { latitude, longitude, timestamp, accuracy } = position;
-    if (this.isBeatenByHome(position) && this.place.get().home) return;
+    if (this.isBeatenByHome(position) && this.place.get().home) return false;
     this.place.update((place) => ({ ...place, position }));
     this.noteFix({ latitude, longitude, timestamp, fresh: true, accuracy });
+    return true;
   }
 
   cachedMeasuredFix(): CachedFix | null {

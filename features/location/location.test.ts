@@ -92,6 +92,15 @@ test('of the fixes that were measured, the newest counts, also after the clock w
   expect(feature.cachedFix()).toMatchObject({ latitude: 3 });
 });
 
+test('a computer that knows where it stands tells nobody what its browsers guess', () => {
+  const { feature, forBeacons } = locationIn(new DrivenTime());
+  const seen: number[] = [];
+  feature.setFixedHome({ latitude: 48, longitude: 16 });
+  feature.subscribePosition(({ latitude }) => seen.push(latitude));
+  forBeacons.publishBeaconFix(fixAt(START, 52, 13, { accuracy: 25_000 }));
+  expect(seen).toEqual([48]);
+});
+
 test('a computer finds out where it is from the browsers of its windows, as they come and go', async () => {
   const { feature, serviceFor } = locationIn(new DrivenTime());
   const seen: number[] = [];

@@ -76,7 +76,7 @@ export class OwnPositionSource {
     this.previous = fix;
     if (isOutdated(position, this.latestPosition(), this.deps.timing.now())) return;
     this.askAfterSilence();
-    this.deps.cache.notePosition(position);
+    if (!this.deps.cache.notePosition(position)) return;
     for (const { tell } of this.subscribers) tell(position);
   }
 
