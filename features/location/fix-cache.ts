@@ -1,5 +1,6 @@
 import type { CachedFix, OwnPosition } from '../../engine/features/location';
 import type { LatLon } from '../../foundation/great-circle';
+import { HOUR_MS } from '../../foundation/time/durations';
 import { Published } from '../../seam/service';
 import { isGuess } from './guessed-fix';
 import type { StationPlace } from './location-service';
@@ -27,7 +28,7 @@ export class FixCache {
   }
 
   noteFix(fix: CachedFix): void {
-    if (this.isBeatenByHome(fix) && this.place.get().home) return;
+    if (this.isBeaten(fix)) return;
     if (!isOutdated(fix, this.cachedMeasuredFix(), this.deps.now())) {
       this.place.update((place) => ({ ...place, measured: fix }));
     }
@@ -36,7 +37,7 @@ export class FixCache {
   /** Where the station is and how it moves. Answers false for a guess while better is known. */
   notePosition(position: OwnPosition): boolean {
     const { latitude, longitude, timestamp, accuracy } = position;
-    if (this.isBeatenByHome(position) && this.place.get().home) return false;
+    if (this.isBeaten(position)) return false;
     this.place.update((place) => ({ ...place, position }));
     this.noteFix({ latitude, longitude, timestamp, fresh: true, accuracy });
     return true;
@@ -53,12 +54,20 @@ export class FixCache {
 
   setFixedHome(home: LatLon | null): void {
     this.place.update((place) => {
-      const isGuessed = home && place.measured && this.isBeatenByHome(place.measured);
+      const isGuessed = home && place.measured && this.isComputersGuess(place.measured);
       return { ...place, ...(isGuessed && { position: null, measured: null }), home };
     });
   }
 
-  private isBeatenByHome({ accuracy }: { readonly accuracy?: number | null }): boolean {
+  /** A browser guesses on while the GPS receiver of a laptop is in a garage, and may take it for a city away. */
+  private isBeaten(fix: Pick<CachedFix, 'timestamp' | 'accuracy'>): boolean {
+    const { home, measured } = this.place.get();
+    const isMeasured = measured !== null && !isGuess(measured.accuracy);
+    const isKnown = home !== null || (isMeasured && Math.abs(fix.timestamp - measured.timestamp) < HOUR_MS);
+    return isKnown && this.isComputersGuess(fix);
+  }
+
+  private isComputersGuess({ accuracy }: Pick<CachedFix, 'accuracy'>): boolean {
     return this.deps.standsStill === true && isGuess(accuracy);
   }
 

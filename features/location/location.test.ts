@@ -92,14 +92,18 @@ test('of the fixes that were measured, the newest counts, also after the clock w
   expect(feature.cachedFix()).toMatchObject({ latitude: 3 });
 });
 
-test('a computer that knows where it stands tells nobody what its browsers guess', () => {
-  const { feature, forBeacons } = locationIn(new DrivenTime());
-  const seen: number[] = [];
-  feature.setFixedHome({ latitude: 48, longitude: 16 });
-  feature.subscribePosition(({ latitude }) => seen.push(latitude));
-  forBeacons.publishBeaconFix(fixAt(START, 52, 13, { accuracy: 25_000 }));
-  expect(seen).toEqual([48]);
-});
+test.each(['its operator has said', 'its receiver has said within the hour'])(
+  'a computer believes no guess of its browsers about where it is while it knows what %s',
+  (who) => {
+    const { feature, forBeacons } = locationIn(new DrivenTime());
+    const seen: number[] = [];
+    if (who === 'its operator has said') feature.setFixedHome({ latitude: 48, longitude: 16 });
+    else forBeacons.publishBeaconFix(fixAt(START, 48, 16));
+    feature.subscribePosition(({ latitude }) => seen.push(latitude));
+    forBeacons.publishBeaconFix(fixAt(START + 60_000, 52, 13, { accuracy: 25_000 }));
+    expect([...seen, feature.cachedFix()?.latitude]).toEqual([48, 48]);
+  },
+);
 
 test('a computer finds out where it is from the browsers of its windows, as they come and go', async () => {
   const { feature, serviceFor } = locationIn(new DrivenTime());
