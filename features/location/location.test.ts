@@ -102,6 +102,8 @@ test.each(['its operator has said', 'its receiver has said within the hour'])(
     feature.subscribePosition(({ latitude }) => seen.push(latitude));
     forBeacons.publishBeaconFix(fixAt(START + 60_000, 52, 13, { accuracy: 25_000 }));
     expect([...seen, feature.cachedFix()?.latitude]).toEqual([48, 48]);
+    forBeacons.publishBeaconFix(fixAt(START + 70_000, 48, 16));
+    expect(feature.latestPosition()?.speedKnots).toBe(0);
   },
 );
 

@@ -5,6 +5,7 @@ import type { TimerHandle, Timing } from '../../foundation/time/timing';
 import type { LocationFix, LocationWatch } from '../../native/location/api';
 import { knotsFromMetresPerSecond, speedKnotsBetween, type TimedPoint } from '../beacon/smart-beaconing';
 import { type FixCache, isOutdated } from './fix-cache';
+import { isGuess } from './guessed-fix';
 import type { Locator } from './locator';
 
 interface OwnPositionDeps {
@@ -73,7 +74,8 @@ export class OwnPositionSource {
 
   publishBeaconFix(fix: LocationFix): void {
     const position = ownPosition(fix, this.previous);
-    this.previous = fix;
+    // Nobody has moved to where a guess puts them, and back.
+    if (!isGuess(fix.coords.accuracy)) this.previous = fix;
     if (isOutdated(position, this.latestPosition(), this.deps.timing.now())) return;
     this.askAfterSilence();
     if (!this.deps.cache.notePosition(position)) return;
