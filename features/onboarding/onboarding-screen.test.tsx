@@ -65,6 +65,20 @@ test('the station is set up once, however often the last button is pressed', asy
   ]);
 });
 
+test('a place that was typed over by something that is none is left open', async () => {
+  const station = open();
+  await goToIdentity();
+  await identify('N1CALL');
+  await press('button', 'Agree and continue');
+  for (const value of ['JO40ic', 'Athens']) {
+    const field = control('textbox', 'Position');
+    await act(async () => void fireEvent.change(field, { target: { value } }));
+    await act(async () => void fireEvent.blur(field));
+  }
+  for (const name of ['Not now', 'Continue', 'Done']) await press('button', name);
+  expect(station.config().beacons[0]?.fixedLatitude ?? null).toBeNull();
+});
+
 test('a station that has lost its settings says why it asks for the callsign again', async () => {
   const stored: Readonly<Record<string, unknown>> = { [MENDED_FROM_KEY]: 'quilvane.db.damaged' };
   open({ readStoredJson: async <T,>(key: string, fallback: T) => (stored[key] ?? fallback) as T });

@@ -31,15 +31,21 @@ export function OnboardingScreen() {
   const insets = useSafeAreaInsets();
   const isPhone = useWindowDimensions().width <= COLUMN;
   const onboarding = useOnboarding();
-  const { step, index, isLast, answers, preview, mayGoOn, goNext, stepBack } = onboarding;
+  const { step, index, isLast, answers, answer, preview, mayGoOn, goNext, stepBack } = onboarding;
   const isIntro = INTRO.includes(step);
-  const [isPlaceTyped, setPlaceTyped] = useState(false);
-  const isLeftOpen = step === 'position' && answers.place === null && !isPlaceTyped;
+  // What is being typed counts before the place that was found earlier.
+  const [isPlaceTyped, setPlaceTyped] = useState<boolean | null>(null);
+  const isLeftOpen = step === 'position' && !(isPlaceTyped ?? answers.place !== null);
   const label = actionLabel(step, isLast, backgroundLink.isIgnoringBatteryOptimizations() === true);
+
+  function goOn() {
+    if (isLeftOpen) answer({ place: null });
+    goNext();
+  }
 
   /** Boxes and switches leave Enter to the page. What a step has opened over it is none of its business. */
   function onKeyDown({ key, repeat, currentTarget, target }: KeyboardEvent<Element>) {
-    if (key === 'Enter' && !repeat && currentTarget.contains(target as Element)) goNext();
+    if (key === 'Enter' && !repeat && currentTarget.contains(target as Element)) goOn();
   }
 
   return (
@@ -58,7 +64,7 @@ export function OnboardingScreen() {
             label={t(isLeftOpen ? 'onboarding.position.later' : label)}
             quiet={isLeftOpen}
             disabled={!mayGoOn}
-            onPress={goNext}
+            onPress={goOn}
           />
           {step === 'welcome' && !preview && (
             <TextAction label={t('onboarding.backup')} onPress={() => router.push('/onboarding/backup')} />
@@ -70,7 +76,8 @@ export function OnboardingScreen() {
 }
 
 interface StepProps extends Onboarding {
-  readonly onPlaceTyped: (isPlace: boolean) => void;
+  /** Null once the place is an answer. */
+  readonly onPlaceTyped: (isPlace: boolean | null) => void;
 }
 
 function Step({ step, answers, answer, goNext, onPlaceTyped }: StepProps) {
@@ -98,7 +105,10 @@ function Step({ step, answers, answer, goNext, onPlaceTyped }: StepProps) {
       return (
         <PositionStep
           place={answers.place}
-          onPlace={(place) => answer({ place })}
+          onPlace={(place) => {
+            answer({ place });
+            onPlaceTyped(null);
+          }}
           onTyped={(found) => onPlaceTyped(found !== null)}
         />
       );
