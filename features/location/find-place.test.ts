@@ -36,3 +36,17 @@ test.each([
   await vi.advanceTimersByTimeAsync(80_000);
   expect(await found).toEqual(place);
 });
+
+test.each([
+  ['of just now', 50, 5, 48],
+  ['of an hour ago, unless there is a newer one', 3600, 5, 47],
+  ['of an hour ago, if there is nothing but a guess', 3600, 50_000, 48],
+])('a place that was measured is taken: one %s', async (_, age, accuracy, latitude) => {
+  const measured = { latitude: 48, longitude: 8, timestamp: Date.now() - age * 1000, fresh: true };
+  const found = findPlace({
+    place: new Published({ position: null, measured, home: null }),
+    askForPermission: async () => ({ granted: true }),
+    locate: async () => ({ coords: { latitude: 47, longitude: 8, accuracy } }),
+  } as unknown as LocationService);
+  expect(await found).toMatchObject({ latitude });
+});
