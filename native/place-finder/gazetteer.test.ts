@@ -27,6 +27,7 @@ test.each([
   ['Paris, Texas', 'Paris', 33.7, -95.6],
   ['Athens, GA', 'Athens', 34, -83.4],
   ['Jackson, MI', 'Jackson', 42.2, -84.4],
+  ['Boston MA', 'Boston', 42.4, -71.1],
   ['Bern, CH', 'Bern', 46.9, 7.4],
   ['Lich', 'Lich', 50.5, 8.8],
   ['St. Gallen', 'Sankt Gallen', 47.4, 9.4],

@@ -43,6 +43,8 @@ export function townsNamed(regions: readonly Region[], typed: string): readonly 
       found.push({ region, index, rank: names.includes(`${spelling}|`) ? weight + WHOLE_NAME : weight });
     }
   }
+  // Post offices want no comma: "Boston MA".
+  if (found.length === 0 && / [A-Z]{2}$/.test(name)) return townsNamed(regions, name.replace(/ (?=..$)/, ','));
   const towns = found
     .sort((one, other) => other.rank - one.rank)
     .map(({ region, index }) => ({ ...placeIn(region, index), address: addressOf(region, index) }));
