@@ -29,6 +29,7 @@ test.each([
   ['Jackson, MI', 'Jackson', 42.2, -84.4],
   ['Boston MA', 'Boston', 42.4, -71.1],
   ['Bern, CH', 'Bern', 46.9, 7.4],
+  ['Bern BE', 'Bern', 46.9, 7.4],
   ['Lich', 'Lich', 50.5, 8.8],
   ['St. Gallen', 'Sankt Gallen', 47.4, 9.4],
   ['L’Aquila', "L'Aquila", 42.4, 13.4],

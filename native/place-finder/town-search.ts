@@ -24,6 +24,14 @@ const STATES = new Map(
     .map((state) => [state.slice(0, 2), state.slice(3)]),
 );
 
+interface Found {
+  readonly region: Region;
+  readonly index: number;
+  readonly rank: number;
+  /** No word of its name is only begun. */
+  readonly isWhole: boolean;
+}
+
 /**
  * The towns whose name begins as it was typed: first those of just that name, and of them the largest. After a comma may
  * stand where it is, as in "Paris, Texas", "Paris, TX" or "Paris, US".
@@ -32,7 +40,7 @@ export function townsNamed(regions: readonly Region[], typed: string): readonly 
   const [name = '', where = ''] = fold(typed).split(',');
   if (name === '') return [];
   const spellings = name.startsWith('ST ') ? SAINTS.map((saint) => `|${saint}${name.slice(3)}`) : [`|${name}`];
-  const found: { readonly region: Region; readonly index: number; readonly rank: number }[] = [];
+  let found: Found[] = [];
   for (const region of regions) {
     for (const [index, names] of namesIn(region).entries()) {
       const spelling = spellings.find((one) => names.includes(one));
@@ -40,11 +48,15 @@ export function townsNamed(regions: readonly Region[], typed: string): readonly 
       const reach = region[3][index * 3 + 2]!;
       // Few people know what the largest towns are called elsewhere.
       const weight = names.startsWith(spelling) ? reach : reach / 4;
-      found.push({ region, index, rank: names.includes(`${spelling}|`) ? weight + WHOLE_NAME : weight });
+      const isName = names.includes(`${spelling}|`);
+      const isWhole = isName || names.includes(`${spelling} `);
+      found.push({ region, index, rank: isName ? weight + WHOLE_NAME : weight, isWhole });
     }
   }
   // Post offices want no comma: "Boston MA".
   if (found.length === 0 && / [A-Z]{2}$/.test(name)) return townsNamed(regions, name.replace(/ (?=..$)/, ','));
+  // Whoever says where it is has written the name out: "Bern, BE" is no Bernissart in Belgium.
+  if (where !== '' && found.some(({ isWhole }) => isWhole)) found = found.filter(({ isWhole }) => isWhole);
   const towns = found
     .sort((one, other) => other.rank - one.rank)
     .map(({ region, index }) => ({ ...placeIn(region, index), address: addressOf(region, index) }));
