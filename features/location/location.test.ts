@@ -73,6 +73,7 @@ test.each([
   ['two fixes within a second', 1, 100, 5, { heading: 0 }, { course: 0, speedKnots: 0 }],
   ['a movement within the error of the fixes', 10, 40, 30, {}, { course: null, speedKnots: 0 }],
   ['a receiver that knows better', 10, 100, 5, { heading: 45, speed: 20 }, { course: 45, speedKnots: 38.9 }],
+  ['a guess, hours later', 7200, 100_000, 5, { accuracy: 25_000 }, { course: null, speedKnots: 0 }],
 ] as const)('course and speed of %s', (_, seconds, metres, accuracy, told, expected) => {
   const { feature, forBeacons } = locationIn(new DrivenTime(START + 60_000));
   forBeacons.publishBeaconFix(fixAt(START, 0, 16, { accuracy }));

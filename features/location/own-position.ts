@@ -73,9 +73,10 @@ export class OwnPositionSource {
   }
 
   publishBeaconFix(fix: LocationFix): void {
-    const position = ownPosition(fix, this.previous);
     // Nobody has moved to where a guess puts them, and back.
-    if (!isGuess(fix.coords.accuracy)) this.previous = fix;
+    const isComparable = isGuess(this.previous?.coords.accuracy) === isGuess(fix.coords.accuracy);
+    const position = ownPosition(fix, isComparable ? this.previous : null);
+    this.previous = fix;
     if (isOutdated(position, this.latestPosition(), this.deps.timing.now())) return;
     this.askAfterSilence();
     if (!this.deps.cache.notePosition(position)) return;
