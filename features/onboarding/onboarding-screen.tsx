@@ -40,6 +40,8 @@ export function OnboardingScreen() {
 
   function goOn() {
     if (isLeftOpen) answer({ place: null });
+    // A field that is shown again has forgotten what was typed.
+    setPlaceTyped(null);
     goNext();
   }
 
@@ -55,7 +57,7 @@ export function OnboardingScreen() {
       <View style={[styles.page, !isPhone && styles.centred]} {...({ onKeyDown } as object)}>
         <BackContext value={index > 0 ? stepBack : null}>
           <ScrollView key={step} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
-            <Step {...onboarding} onPlaceTyped={setPlaceTyped} />
+            <Step {...onboarding} goNext={goOn} onPlaceTyped={setPlaceTyped} />
           </ScrollView>
         </BackContext>
         <View style={styles.footer}>
