@@ -114,9 +114,13 @@ test('a password changes without the old one once the user has confirmed who the
   await open({ load: async () => signedIn({}, false), setPassword, reauth });
   await press('Change password');
   await typeSecret('Current password', 'old horse');
+  await typeSecret('New password', 'battery');
+  await press('Save password');
+  screen.getByText('Use at least 10 characters.');
   await typeSecret('New password', 'new battery');
   await press('Save password');
   expect(setPassword).toHaveBeenLastCalledWith('new battery', 'old horse');
+  expect(screen.queryByText('Use at least 10 characters.')).toBeNull();
 
   await typeSecret('Password', 'old horse');
   await press('Continue');

@@ -47,8 +47,11 @@ export function useAccountDesk(page: AccountPage, account: Account, recentAuth: 
     reauthFor,
     askWho,
     refused(change, answer) {
-      if (answer?.status === 'reauth-required') askWho(change);
-      else if (answer?.status === 'invalid') note(change, errorNote(signInProblem('invalid', 'totp')));
+      if (answer?.status === 'reauth-required') {
+        // What was wrong before is right by now: the question is another one.
+        note(change, null);
+        askWho(change);
+      } else if (answer?.status === 'invalid') note(change, errorNote(signInProblem('invalid', 'totp')));
       else if (answer?.message) note(change, errorNote(answer.message));
     },
     async confirmed(goOn) {
