@@ -21,7 +21,7 @@ import {
 } from '../../ui';
 import { ExternalLabel } from '../../ui/help/external-label';
 import { CommandVisibilityToggle } from '../delivery/command-preview';
-import { countedNow, roomGroup } from './check-ins/check-in';
+import { countedNow, isOfEarlierSession, roomGroup } from './check-ins/check-in';
 import { CheckInCard } from './check-ins/check-in-card';
 import { CheckInResult } from './check-ins/check-in-result';
 import { CheckedInBadge } from './check-ins/checked-in-badge';
@@ -48,13 +48,15 @@ function Net({ slug }: { readonly slug: string }) {
   const { colors } = useTheme();
   const t = useT();
   const now = useNow(true);
-  const [sent, setSent] = useState<SentCheckIn | null>(null);
+  const [lastSent, setLastSent] = useState<SentCheckIn | null>(null);
   const [again, setAgain] = useState(false);
   const [pulled, setPulled] = useState(false);
-  const data = useNetPage(slug, sent?.at ?? null);
+  const data = useNetPage(slug, lastSent?.at ?? null);
   const { net, loaded, check, roster, summary, trends, reload, lookUpCheck } = data;
+  // The page may stay open from one session to the next.
+  const sent = lastSent && net && isOfEarlierSession(lastSent.at, net, now) ? null : lastSent;
   const form = useCheckInForm(net, slug, (checkIn) => {
-    setSent(checkIn);
+    setLastSent(checkIn);
     setAgain(false);
   });
   const progress = useCheckInProgress(sent);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { checkStanding, countedUntil } from './check-ins/check-in';
+import { checkStanding, countedUntil, isOfEarlierSession } from './check-ins/check-in';
 import { countedLast, netWhen, shownSession, sortNets } from './net-schedule';
 import { type DirectoryNet, type NetCheck, readNetsDirectory } from './nets-directory';
 
@@ -84,4 +84,13 @@ test('what a check-in is worth depends on the session it belongs to', () => {
   expect(countedUntil(check('yes', 1), NOON)).toBe(NOON + HOUR);
   expect(countedUntil(check('yes', -1), NOON)).toBeUndefined();
   expect(countedUntil(check('kept', 1), NOON)).toBeUndefined();
+});
+
+test.each<[string, object, number, boolean]>([
+  ['the day before', session(-1, 1), -24, true],
+  ['a moment before the session that it begins', session(-1, 1), -1.05, false],
+  ['before a session that has yet to begin', session(1, 2), -1, false],
+  ['before its session, which counts it', { ...session(-1, 1), countFrom: at(-5) }, -4, false],
+])('a check-in sent %s', (_, current, hour, isOfEarlier) => {
+  expect(isOfEarlierSession(NOON + hour * HOUR, net({ session: current }), NOON)).toBe(isOfEarlier);
 });

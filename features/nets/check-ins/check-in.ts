@@ -1,7 +1,7 @@
 import { sanitizeMessageText } from '../../../core';
 import { GROUP_SERVER, isRoomGroupName } from '../../../messaging/groups/group-names';
 import { type Message, wireTextFor } from '../../../storage';
-import type { NetCheck, NetDoor } from '../nets-directory';
+import type { DirectoryNet, NetCheck, NetDoor } from '../nets-directory';
 
 /** The group of a door that is a room of the group server; null for any other. */
 export function roomGroup({ kind, to, group }: NetDoor): string | null {
@@ -33,6 +33,16 @@ export function sentCheckIn(messages: readonly Message[], text: string, at: numb
     if (isIt && (!latest || message.createdAt > latest.createdAt)) latest = message;
   }
   return latest;
+}
+
+/** The first check-in may be what begins a session, and clocks differ. */
+const BEFORE_SESSION_MS = 600_000;
+
+/** Whether the net has begun anew since a check-in was sent, which then says nothing of the session that runs. */
+export function isOfEarlierSession(at: number, { session }: Pick<DirectoryNet, 'session'>, now: number): boolean {
+  if (!session) return false;
+  const begins = Math.min(session.start, session.countFrom ?? session.start);
+  return begins <= now && at < begins - BEFORE_SESSION_MS;
 }
 
 export function repliesSince(messages: readonly Message[], since: number, most = 3): readonly Message[] {
