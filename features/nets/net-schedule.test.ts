@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { checkStanding, countedUntil, isOfEarlierSession } from './check-ins/check-in';
+import { checkInGroup, checkInPacket, checkStanding, countedUntil, isOfEarlierSession } from './check-ins/check-in';
 import { countedLast, netWhen, shownSession, sortNets } from './net-schedule';
 import { type DirectoryNet, type NetCheck, readNetsDirectory } from './nets-directory';
 
@@ -93,4 +93,13 @@ test.each<[string, object, number, boolean]>([
   ['before its session, which counts it', { ...session(-1, 1), countFrom: at(-5) }, -4, false],
 ])('a check-in sent %s', (_, current, hour, isOfEarlier) => {
   expect(isOfEarlierSession(NOON + hour * HOUR, net({ session: current }), NOON)).toBe(isOfEarlier);
+});
+
+test.each([
+  ['HIKERS', { kind: 'group', to: 'ANSRVR', group: 'HIKERS' }],
+  ['OLDNET', { kind: 'group', to: 'CQSRVR', group: 'OLDNET' }],
+  [null, { kind: 'keyword', to: 'NETBOT', send: 'CQ OLDNET' }],
+])('a check-in stands in the conversation of the group %s', (group, way) => {
+  const [door] = net({ doors: [way] }).doors;
+  expect(checkInGroup(door!, checkInPacket(door!, 'Hello'))).toBe(group);
 });

@@ -1,6 +1,6 @@
-import { sanitizeMessageText } from '../../../core';
+import { parseCallsign, sanitizeMessageText } from '../../../core';
 import { GROUP_SERVER, isRoomGroupName } from '../../../messaging/groups/group-names';
-import { type Message, wireTextFor } from '../../../storage';
+import { type Message, netRouting, wireTextFor } from '../../../storage';
 import type { DirectoryNet, NetCheck, NetDoor } from '../nets-directory';
 
 /** The group of a door that is a room of the group server; null for any other. */
@@ -18,6 +18,12 @@ export interface CheckInPacket {
 export function checkInPacket({ to, send, wordsMayFollow }: NetDoor, words: string): CheckInPacket {
   const own = wordsMayFollow ? sanitizeMessageText(words).trim() : '';
   return { to, text: sanitizeMessageText(own === '' ? send : `${send} ${own}`).trim() };
+}
+
+/** The group in whose conversation a check-in stands, which may be one of a server that has no rooms here. */
+export function checkInGroup(door: NetDoor, { to, text }: CheckInPacket): string | null {
+  const server = parseCallsign(to);
+  return roomGroup(door) ?? (server && netRouting(server, text, true)?.group) ?? null;
 }
 
 /** Timestamps of one message may differ that much between the screen and the station. */

@@ -12,13 +12,13 @@ import { type Message, netThreadId } from '../../../storage';
 import { hapticTap } from '../../../ui';
 import { useThreadMessages } from '../../threads/thread-messages';
 import type { DirectoryNet, NetCheck, NetDoor } from '../nets-directory';
-import { type CheckInPacket, checkInFailure, checkInPacket, countedNow, roomGroup, sentCheckIn } from './check-in';
+import { type CheckInPacket, checkInFailure, checkInGroup, checkInPacket, countedNow, sentCheckIn } from './check-in';
 import { lastCheckInWords, rememberCheckInWords } from './kept-words';
 import { useNetDraft } from './use-net-draft';
 
 export interface SentCheckIn extends CheckInPacket {
   readonly at: number;
-  /** The room that it went to. */
+  /** The group that it went to. */
   readonly group: string | null;
 }
 
@@ -68,7 +68,7 @@ export function useCheckInForm(
       trackEvent('nets', 'checkin');
       rememberCheckInWords(slug, words);
       setState('ready');
-      onSent({ ...packet, at, group: roomGroup(door) });
+      onSent({ ...packet, at, group: checkInGroup(door, packet) });
     } catch (error) {
       const { kind, report } = checkInFailure(error);
       setState('failed');
