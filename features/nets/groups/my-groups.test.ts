@@ -40,9 +40,12 @@ test('the newest count of a group', () => {
     heard('Member Of HOTG(12) ABC(1)', 2),
     heard('Member Of ABC(1)', 4),
     heard('9 Members In ABC', 5),
+    heard('Member Of ABC(9) +', 6),
+    heard('SCOUTS(7)', 7),
   ];
   expect(latestHeadCount('hotg', messages)).toEqual({ count: 14, at: 3 * HOUR, source: 'join' });
-  expect(latestHeadCount('ABC', messages)).toEqual({ count: 9, at: 5 * HOUR, source: 'query' });
+  expect(latestHeadCount('ABC', messages.slice(0, 4))).toEqual({ count: 9, at: 5 * HOUR, source: 'query' });
+  expect(latestHeadCount('SCOUTS', messages)).toEqual({ count: 7, at: 6 * HOUR, source: 'roll' });
   expect(latestHeadCount('HIKERS', messages)).toBeNull();
 });
 

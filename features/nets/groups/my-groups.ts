@@ -70,7 +70,7 @@ export interface HeadCount {
 export function latestHeadCount(group: string, messages: readonly TalkMessage[]): HeadCount | null {
   const name = group.toUpperCase();
   let latest: HeadCount | null = null;
-  for (const { direction, text, createdAt: at } of messages) {
+  for (const { direction, text, createdAt: at } of inOrder(messages)) {
     if (direction !== 'in' || (latest && latest.at >= at)) continue;
     const told = countIn(text, name);
     if (told) latest = { ...told, at };
