@@ -40,6 +40,20 @@ test('no answer yet, and a refused question, give no directory', () => {
   expect(latestDirectory(conversation('> D', 'HIKERS(4)', '** Active Groups Query Disabled **'))).toBeNull();
 });
 
+test('a question that nobody answers takes nothing away', () => {
+  const messages = conversation(
+    '> D',
+    'HIKERS(4)',
+    '> L',
+    'Member Of HIKERS(4)',
+    '> L',
+    '> D',
+    'N:HIKERS 3 Messages Sent',
+  );
+  expect(latestDirectory(messages)).toMatchObject({ at: 0, groups: [{ name: 'HIKERS' }] });
+  expect(latestMyGroups(messages)).toMatchObject({ at: 2, groups: [{ name: 'HIKERS' }] });
+});
+
 test('the roll is as old as its question', () => {
   const roll = latestMyGroups(conversation('> l ', 'N:HOTG Now Monitoring', 'Member Of HOTG(57) O: HIKERS(4)'));
   expect(roll).toEqual({

@@ -142,30 +142,37 @@ export function isGroupsQueryDisabled(text: string): boolean {
 
 /** What has come since a command was last sent; null while nothing has. */
 export function latestReplyRun(messages: readonly TalkMessage[], command: string): ReplyRun | null {
-  const wanted = command.trim().toLowerCase();
-  const ordered = [...messages].sort((a, b) => a.createdAt - b.createdAt);
-  const asked = ordered.findLastIndex(
-    ({ direction, text }) => direction === 'out' && text.trim().toLowerCase() === wanted,
-  );
-  const question = ordered[asked];
-  const replies = question ? ordered.slice(asked + 1).filter(({ direction }) => direction === 'in') : [];
-  const last = replies.at(-1);
-  if (!question || !last) return null;
-  return { replies: replies.map(({ text }) => text), at: question.createdAt, lastAt: last.createdAt };
+  const [latest] = replyRuns(messages, command);
+  return latest && latest.replies.length > 0 ? latest : null;
 }
 
+/** What has come since each time that a command was sent, the last time first. */
+function replyRuns(messages: readonly TalkMessage[], command: string): readonly ReplyRun[] {
+  const wanted = command.trim().toLowerCase();
+  const ordered = [...messages].sort((a, b) => a.createdAt - b.createdAt);
+  const runs = ordered.flatMap(({ direction, text, createdAt: at }, index) => {
+    if (direction !== 'out' || text.trim().toLowerCase() !== wanted) return [];
+    const replies = ordered.slice(index + 1).filter((message) => message.direction === 'in');
+    return [{ replies: replies.map((reply) => reply.text), at, lastAt: replies.at(-1)?.createdAt ?? at }];
+  });
+  return runs.reverse();
+}
+
+// Whoever asks again keeps what was told before until the answer comes, which may be never.
+
 export function latestDirectory(messages: readonly TalkMessage[]): GroupDirectory | null {
-  const run = latestReplyRun(messages, 'D');
-  if (!run || run.replies.some(isGroupsQueryDisabled)) return null;
-  const groups = parseGroupDirectory(run.replies);
-  return groups.length === 0 ? null : { groups, at: run.at };
+  for (const { replies, at } of replyRuns(messages, 'D')) {
+    if (replies.some(isGroupsQueryDisabled)) return null;
+    const groups = parseGroupDirectory(replies);
+    if (groups.length > 0) return { groups, at };
+  }
+  return null;
 }
 
 export function latestMyGroups(messages: readonly TalkMessage[]): GroupRoll | null {
-  const run = latestReplyRun(messages, 'L');
-  for (const reply of run?.replies ?? []) {
-    const roll = parseMyGroups(reply, run!.at);
-    if (roll) return roll;
+  for (const { replies, at } of replyRuns(messages, 'L')) {
+    const rolls = replies.flatMap((reply) => parseMyGroups(reply, at) ?? []);
+    if (rolls[0]) return rolls[0];
   }
   return null;
 }
