@@ -40,10 +40,14 @@ test('whoever is not in a group checks in with a post', async () => {
   await press('Send');
   expect(send).toHaveBeenCalledWith('ANSRVR', 'CQ HIKERS On the ridge');
   expect(box.value).toBe('');
+  send.mockRejectedValueOnce(new Error('the station is gone'));
+  type('Post to #HIKERS', 'Still there?');
+  await press('Send');
+  expect(box.value).toBe('Still there?');
   type('Post to #HIKERS', 'x'.repeat(58));
   screen.getByText('1 over');
   await press('Send');
-  expect(send).toHaveBeenCalledTimes(1);
+  expect(send).toHaveBeenCalledTimes(2);
 });
 
 test('a member stays, and leaves when asked twice', async () => {

@@ -8,6 +8,7 @@ import type { GrowingFieldHandle } from '../../../native/growing-field/api';
 import type { Message } from '../../../storage';
 import { ActionSheet, hapticTap, makeStyles, SendButton, Touchable, useShared } from '../../../ui';
 import { SendStatus } from '../../delivery/send-status';
+import { restoredInput } from '../../messages/composer/composer-send';
 import { CountedField } from '../check-ins/counted-field';
 import { netRoomDraftKey } from '../check-ins/kept-words';
 import { useNetDraft } from '../check-ins/use-net-draft';
@@ -45,7 +46,7 @@ export function RoomComposer({ group, name, facts, commands, onPost }: RoomCompo
     hapticTap();
     setText('');
     onPost();
-    commands.post(words);
+    commands.post(words, () => setText((typed) => restoredInput(words, typed)));
   }
 
   /** Whoever posts is in the group: that is the check-in. */

@@ -9,7 +9,8 @@ import type { HeardOperator } from './room-facts';
 /** What a room sends to the group server, one thing at a time. */
 export interface RoomCommands {
   readonly sending: boolean;
-  readonly post: (text: string) => void;
+  /** Gives the text back when the station hasn't taken it. */
+  readonly post: (text: string, giveBack: () => void) => void;
   readonly renew: () => void;
   readonly leave: () => void;
   /** Asks how many are subscribed. */
@@ -29,9 +30,12 @@ export function useRoomCommands(group: string, heard: readonly HeardOperator[], 
 
   return {
     sending: busy !== null,
-    post: (text) =>
+    post: (text, giveBack) =>
       start('post', async () => {
-        await send(GROUP_SERVER, `CQ ${group} ${text}`);
+        await send(GROUP_SERVER, `CQ ${group} ${text}`).catch((error: unknown) => {
+          giveBack();
+          throw error;
+        });
         // Answers come from these, also outside the room.
         await watchStations(recentNetParticipants(heard, callsign, timeOfDay()), 'net', group);
         readPosts();
