@@ -63,7 +63,7 @@ function Net({ slug }: { readonly slug: string }) {
   useCheckLookUps(progress.delivery, check, lookUpCheck);
 
   if (!net) {
-    const missing = HAS_BACK_END ? 'nets.net.notFound' : 'nets.alone';
+    const missing = data.directory ? 'nets.net.notFound' : HAS_BACK_END ? 'nets.unreachable' : 'nets.alone';
     return (
       <View style={shared.screen}>
         <NetsHeader title={t('nets.title')} />
