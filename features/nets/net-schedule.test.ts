@@ -101,5 +101,5 @@ test.each([
   [null, { kind: 'keyword', to: 'NETBOT', send: 'CQ OLDNET' }],
 ])('a check-in stands in the conversation of the group %s', (group, way) => {
   const [door] = net({ doors: [way] }).doors;
-  expect(checkInGroup(door!, checkInPacket(door!, 'Hello'))).toBe(group);
+  expect(checkInGroup(checkInPacket(door!, 'Hello'))).toBe(group);
 });

@@ -9,7 +9,8 @@ import { showConfigured } from '../../test/configured-station';
 import { place, visits } from '../../test/screen-router';
 import { storedMessage } from '../../test/stored-message';
 import { press } from '../../test/use-screen';
-import { useCheckInProgress } from './check-ins/use-check-in';
+import { repliesSince } from './check-ins/check-in';
+import { type SentCheckIn, useCheckInProgress } from './check-ins/use-check-in';
 import { GroupsScreen } from './groups/groups-screen';
 import { AprsThursdaySettingsScreen } from './reminders/thursday-settings-screen';
 import { NetScreen } from './room/room-screen';
@@ -82,21 +83,32 @@ test('groups are asked for one at a time, and joined by name', async () => {
   expect(visits).toEqual([{ how: 'push', to: { pathname: '/net/[group]', params: { group: 'SCOUTS' } } }]);
 });
 
-const checkIn = storedMessage({
-  direction: 'out',
-  peer: 'HARBOR-5',
-  text: 'IN at the pier',
-  state: 'acked',
-  createdAt: Date.now(),
-});
-function Progress() {
-  const { peer: to, text, createdAt: at } = checkIn;
-  return <Text>{useCheckInProgress({ to, text, at, group: null }).delivery}</Text>;
+function Progress({ sent }: { readonly sent: SentCheckIn }) {
+  const { delivery, messages } = useCheckInProgress(sent);
+  return <Text>{[delivery, ...repliesSince(messages, sent.at).map(({ text }) => text)].join(', ')}</Text>;
 }
 
 test('a check-in is followed to the conversation with its station, which all SSIDs share', async () => {
-  showConfigured(<Progress />, {}, { messagesFor: async (thread) => (thread === 'direct:HARBOR' ? [checkIn] : []) });
+  const at = Date.now();
+  const sent = { to: 'HARBOR-5', text: 'IN at the pier', at, group: null };
+  const checkIn = storedMessage({ direction: 'out', peer: sent.to, text: sent.text, state: 'acked', createdAt: at });
+  const messagesFor = async (thread: string) => (thread === 'direct:HARBOR' ? [checkIn] : []);
+  showConfigured(<Progress sent={sent} />, {}, { messagesFor });
   await screen.findByText('delivered');
+});
+
+test('a check-in to a group without a room is followed to its conversation, where only its server answers', async () => {
+  const at = Date.now();
+  const sent = { to: 'CQSRVR', text: 'CQ OLDNET Hello', at, group: null };
+  const posted = { threadId: 'net:OLDNET', createdAt: at };
+  const talk = [
+    storedMessage({ ...posted, direction: 'out', peer: 'CQSRVR', text: 'Hello', state: 'acked' }),
+    storedMessage({ ...posted, direction: 'in', peer: 'N2CALL', text: 'Good evening' }),
+    storedMessage({ threadId: 'service:CQSRVR', direction: 'in', peer: 'CQSRVR', text: '3 sent', createdAt: at }),
+  ];
+  const messagesFor = async (thread: string) => talk.filter(({ threadId }) => threadId === thread);
+  showConfigured(<Progress sent={sent} />, {}, { messagesFor });
+  await screen.findByText('delivered, 3 sent');
 });
 
 test('without permission to notify, the weekly reminder stays off', async () => {

@@ -21,9 +21,9 @@ export function checkInPacket({ to, send, wordsMayFollow }: NetDoor, words: stri
 }
 
 /** The group in whose conversation a check-in stands, which may be one of a server that has no rooms here. */
-export function checkInGroup(door: NetDoor, { to, text }: CheckInPacket): string | null {
+export function checkInGroup({ to, text }: CheckInPacket): string | null {
   const server = parseCallsign(to);
-  return roomGroup(door) ?? (server && netRouting(server, text, true)?.group) ?? null;
+  return (server && netRouting(server, text, true)?.group) ?? null;
 }
 
 /** Timestamps of one message may differ that much between the screen and the station. */

@@ -12,13 +12,21 @@ import { type Message, netThreadId } from '../../../storage';
 import { hapticTap } from '../../../ui';
 import { useThreadMessages } from '../../threads/thread-messages';
 import type { DirectoryNet, NetCheck, NetDoor } from '../nets-directory';
-import { type CheckInPacket, checkInFailure, checkInGroup, checkInPacket, countedNow, sentCheckIn } from './check-in';
+import {
+  type CheckInPacket,
+  checkInFailure,
+  checkInGroup,
+  checkInPacket,
+  countedNow,
+  roomGroup,
+  sentCheckIn,
+} from './check-in';
 import { lastCheckInWords, rememberCheckInWords } from './kept-words';
 import { useNetDraft } from './use-net-draft';
 
 export interface SentCheckIn extends CheckInPacket {
   readonly at: number;
-  /** The group that it went to. */
+  /** The room that it went to. */
   readonly group: string | null;
 }
 
@@ -68,7 +76,7 @@ export function useCheckInForm(
       trackEvent('nets', 'checkin');
       rememberCheckInWords(slug, words);
       setState('ready');
-      onSent({ ...packet, at, group: checkInGroup(door, packet) });
+      onSent({ ...packet, at, group: roomGroup(door) });
     } catch (error) {
       const { kind, report } = checkInFailure(error);
       setState('failed');
@@ -96,10 +104,16 @@ export function useCheckInProgress(sent: SentCheckIn | null): CheckInProgress {
   const groupSsids = useEngineValue(({ config }) => config.groupStationSsids);
   const { group = null, to = '' } = sent ?? {};
   const { id, to: ssid } = conversationRoute(to, groupSsids).params;
-  const room = useThreadMessages(group && netThreadId(group));
+  const postedTo = group ?? (sent && checkInGroup(sent));
+  const posts = useThreadMessages(postedTo && netThreadId(postedTo));
   const service = useThreadMessages(group && `service:${to}`);
   const direct = useThreadMessages(sent && group === null ? id : null);
-  const messages = [...room, ...service, ...direct.filter(({ peer }) => ssid === undefined || peer === ssid)];
+  const messages = [
+    // Outside of rooms whatever comes in is shown as an answer, which the posts of others are not.
+    ...posts.filter(({ direction }) => group !== null || direction === 'out'),
+    ...service,
+    ...direct.filter(({ peer }) => ssid === undefined || peer === ssid),
+  ];
   const message = sent && sentCheckIn(messages, sent.text, sent.at);
   const delivery = message?.state === 'acked' ? 'delivered' : message?.state === 'transmitted' ? 'sent' : null;
   return { message, delivery, messages };
