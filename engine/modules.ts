@@ -77,8 +77,8 @@ interface EngineModule {
 export interface ViewsModule extends EngineModule {
   /** Asks for the views to be read again. Any number of calls within a moment cost one reading. */
   refresh(): void;
-  /** The same when a message, of any age, may have come further. */
-  deliveryChanged(): void;
+  /** The same when a conversation or a message, of any age, may have changed. */
+  threadsChanged(): void;
   readNow(): Promise<void>;
   /** The same after old packets were filed or deleted: only what was heard lately is read again otherwise. */
   refreshAll(): void;

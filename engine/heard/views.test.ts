@@ -57,7 +57,7 @@ test('an emptied packet log counts no packets of the last minutes', async () => 
   expect(station.window.packets.get().packetsLastTenMinutes).toBe(0);
 });
 
-test('who reads from a conversation beside another one hears of a message of any age that has come further, and of nothing else', async () => {
+test('who reads from a conversation beside another one hears of a message of any age that has come further or is gone, and of nothing else', async () => {
   const station = await startConnectedStation();
   await station.app.setActiveThread('direct:Q3ABC');
   await station.app.followThreads(['direct:Q1ABC']);
@@ -79,6 +79,11 @@ test('who reads from a conversation beside another one hears of a message of any
   expect(heard).toEqual([station.window.threads.get().changedAt]);
   const states = (await station.app.messagesFor('direct:Q1ABC', 0)).map(({ state }) => state);
   expect(states.slice(0, 2)).toEqual(['acked', 'transmitted']);
+
+  const [first] = await station.app.messagesFor('direct:Q1ABC', 0);
+  await station.app.deleteMessage(first!.id);
+  await station.shown();
+  expect(heard).toHaveLength(2);
   end();
 });
 

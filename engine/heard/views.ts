@@ -43,7 +43,7 @@ export class Views implements ViewsModule {
   private lastFailure: string | null = null;
 
   private messages: Reading['messages'] = [];
-  private deliveriesChanged = false;
+  private haveThreadsChanged = false;
   private stations: LatestHeard<Station> | null = null;
   private objects: LatestHeard<AprsObject> | null = null;
   private packetCount: RecentCount | null = null;
@@ -94,8 +94,8 @@ export class Views implements ViewsModule {
     });
   }
 
-  deliveryChanged(): void {
-    this.deliveriesChanged = true;
+  threadsChanged(): void {
+    this.haveThreadsChanged = true;
     this.refresh();
   }
 
@@ -164,9 +164,9 @@ export class Views implements ViewsModule {
     const { engine } = this;
     const shown = this.messages;
     this.messages = keepUnchanged(shown, messages);
-    // The list alone doesn't tell when an older message has come further, nor do the newest messages of a long conversation.
-    const isSame = shown === this.messages && !this.deliveriesChanged;
-    this.deliveriesChanged = false;
+    // The latest conversations and their newest messages don't tell what has changed of older ones.
+    const isSame = shown === this.messages && !this.haveThreadsChanged;
+    this.haveThreadsChanged = false;
     const changedAt = (isSame && engine.threads.get().changedAt) || engine.now();
     engine.threads.set({ ...threads, changedAt });
     if (pinnedCalls.join('/') !== engine.pinnedCalls.join('/')) {

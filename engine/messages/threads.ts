@@ -222,7 +222,7 @@ export class Threads implements ThreadsModule {
   private async change(write: (store: AprsStore, now: number) => Promise<unknown>): Promise<void> {
     const { store, modules } = this.engine;
     await write(store, this.engine.now());
-    modules.views.refresh();
+    modules.views.threadsChanged();
   }
 
   /** The back-end pushes no messages from those whom the user doesn't want to hear. */

@@ -8,7 +8,7 @@ interface FoundThread {
   /** Null where there is none, or until it has been read. */
   readonly thread: Thread | null;
   readonly isKnown: boolean;
-  /** For one that is archived or long past: the station doesn't tell what changes there. */
+  /** For one that is archived or long past: the station doesn't tell what other devices change there. */
   readonly reload: () => void;
 }
 

@@ -108,11 +108,12 @@ function ArchivedList({ pane = false, selection, openRow = pushRow }: ArchivedLi
   );
 }
 
-/** The station only tells how many there are. What else has changed of them is asked for with their menu. */
+/** The station doesn't tell what other devices change of them. That is asked for with their menu. */
 function useArchived(pane: boolean, menu: unknown): readonly Thread[] {
   const archivedThreads = useEngineValue((engine) => engine.archivedThreads);
   const ready = useEngineValue((engine) => engine.ready);
   const count = useThreadsValue((view) => view.archivedCount);
+  const changedAt = useThreadsValue((view) => view.changedAt);
   const focused = useScreenFocused();
   const shown = pane || focused;
   const [threads, setThreads] = useState<readonly Thread[]>([]);
@@ -127,7 +128,7 @@ function useArchived(pane: boolean, menu: unknown): readonly Thread[] {
     return () => {
       wanted = false;
     };
-  }, [shown, ready, count, menu, archivedThreads]);
+  }, [shown, ready, count, changedAt, menu, archivedThreads]);
   return threads;
 }
 

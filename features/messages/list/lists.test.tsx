@@ -1,8 +1,10 @@
-import { fireEvent, screen } from '@testing-library/react';
+import { act, fireEvent, screen } from '@testing-library/react';
+import { Text } from 'react-native';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DEFAULT_CONFIG } from '../../../config/app-config';
-import type { AppEngine } from '../../../engine/app-engine';
+import type { AppEngine, ThreadsView } from '../../../engine/app-engine';
 import { EngineContext } from '../../../engine/use-engine';
+import type { Published } from '../../../seam/service';
 import type { SearchHit, Station, Thread } from '../../../storage';
 import { renderScreen } from '../../../test/render-screen';
 import { stillEngine } from '../../../test/still-engine';
@@ -12,6 +14,7 @@ import { setAnimations } from '../../../ui/motion';
 import { ComposeScreen } from '../new/compose-screen';
 import { SearchScreen } from './search-screen';
 import { ThreadMenu } from './thread-menu';
+import { useInbox } from './use-inbox';
 
 // Without a layout the real list finds room for no row.
 vi.mock('../../../native/long-list', () => import('../../../test/whole-list'));
@@ -40,6 +43,29 @@ test('blocking a conversation blocks every SSID that wrote in it, once the opera
   fireEvent.click(screen.getByText('Block'));
   await pass(0);
   expect(blocked).toEqual(['N0CALL', 'N0CALL-7', 'N0CALL-9']);
+});
+
+function CountOfInbox() {
+  return <Text>{useInbox(new Set(['direct']), '').threads.length}</Text>;
+}
+
+test('an old conversation that is deleted leaves the list, though nothing changes in the latest ones', async () => {
+  const thread = (age: number) => ({ id: `direct:Q${age}`, lastActivityAt: 1000 - age }) as Thread;
+  const threads = Array.from({ length: 100 }, (_, age) => thread(age));
+  let older = [thread(100)];
+  const engine = stillEngine({ listThreads: async () => older }, { threads: { threads, changedAt: 1 } });
+  renderScreen(
+    <EngineContext value={engine}>
+      <CountOfInbox />
+    </EngineContext>,
+  );
+  await pass(0);
+  screen.getByText('101');
+  older = [];
+  const view = engine.threads as Published<ThreadsView>;
+  await act(async () => view.set({ ...view.get(), changedAt: 2 }));
+  await pass(0);
+  screen.getByText('100');
 });
 
 test('arrow keys lead from what was typed to the stations that it may mean, and on', async () => {

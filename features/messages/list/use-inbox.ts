@@ -17,13 +17,14 @@ interface Inbox {
 export function useInbox(kinds: ReadonlySet<ThreadKind>, filter: string): Inbox {
   const listThreads = useEngineValue((engine) => engine.listThreads);
   const latest = useThreadsValue((view) => view.threads);
+  const changedAt = useThreadsValue((view) => view.changedAt);
   const [older, setOlder] = useState(NONE);
   const [pages, setPages] = useState(1);
   const until = latest.length < PAGE ? null : latest.at(-1)!.lastActivityAt;
   const wanted = JSON.stringify([...kinds].sort());
   const text = filter.trim();
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: read anew when something has changed in the list
+  // biome-ignore lint/correctness/useExhaustiveDependencies: read anew when something has changed in the conversations
   useEffect(() => {
     if (until === null) {
       setOlder(NONE);
@@ -39,7 +40,7 @@ export function useInbox(kinds: ReadonlySet<ThreadKind>, filter: string): Inbox 
       current = false;
       clearTimeout(timer);
     };
-  }, [latest, until, wanted, text, pages, listThreads]);
+  }, [latest, changedAt, until, wanted, text, pages, listThreads]);
 
   const threads = useMemo(() => {
     const ids = new Set(latest.map(({ id }) => id));
