@@ -13,7 +13,7 @@ import { FollowingScroll } from '../../../native/following-scroll';
 import type { FollowingScrollHandle } from '../../../native/following-scroll/api';
 import { useSnapshotPart } from '../../../seam/use-snapshot';
 import type { Message } from '../../../storage';
-import { IconArrowDown, makeStyles, radius, Touchable, useMotion } from '../../../ui';
+import { IconArrowDown, makeStyles, radius, Touchable, useMotion, useNow } from '../../../ui';
 import { OTA_SERVICE } from '../../ota/bot/use-ota-bot';
 import { MessageBubble } from '../bubbles/message-bubble';
 import { PartsBubble } from '../bubbles/parts-bubble';
@@ -206,7 +206,7 @@ const Row = memo(function Row({ row, highlighted, arrives, onOpenDetail }: RowPr
   const shared = { sender, routeLabel: routeLabel(row, t), highlighted, onOpenDetail };
   return (
     <>
-      {day !== null && <Divider>{dayDividerLabel(day)}</Divider>}
+      {day !== null && <DayDivider at={day} />}
       {unread !== null && <Divider accent>{t('thread.newMessages', { count: unread })}</Divider>}
       <Arrival on={arrives}>
         {item.kind === 'parts' ? (
@@ -218,6 +218,11 @@ const Row = memo(function Row({ row, highlighted, arrives, onOpenDetail }: RowPr
     </>
   );
 });
+
+/** "Today" is over at midnight, though the row stays the same. */
+function DayDivider({ at }: { readonly at: number }) {
+  return <Divider>{dayDividerLabel(at, useNow(true))}</Divider>;
+}
 
 /** Comes into sight when the message does; what was there before is simply there. */
 function Arrival({ on, children }: { readonly on: boolean; readonly children: ReactNode }) {

@@ -1,5 +1,5 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { DEFAULT_CONFIG } from '../../../config/app-config';
 import type { AppEngine } from '../../../engine/app-engine';
 import { EngineContext } from '../../../engine/use-engine';
@@ -9,9 +9,11 @@ import { renderScreen } from '../../../test/render-screen';
 import { place, visits } from '../../../test/screen-router';
 import { type StillEngine, stillEngine } from '../../../test/still-engine';
 import { storedMessage } from '../../../test/stored-message';
-import { press } from '../../../test/use-screen';
+import { pass, press } from '../../../test/use-screen';
 import { useActiveThread } from '../../threads/active-thread';
 import { ThreadScreen } from './thread-screen';
+
+afterEach(() => void vi.useRealTimers());
 
 const CONFIG = { ...DEFAULT_CONFIG, callsign: 'Q0OWN' };
 
@@ -140,6 +142,14 @@ test('of a long message a part that didn’t arrive is shown and sent again by i
   await become([arrived, { ...lost, state: 'transmitted' }]);
   await press('Show each of the 2 parts');
   screen.getByRole('article', { name: 'part 2 of 2, Sent' });
+});
+
+test('messages of today are yesterday’s after midnight', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 5, 1, 23, 59) });
+  await openConversation({ id: 'direct:N1PEER' }, [storedMessage({ createdAt: Date.now() })], {});
+  screen.getByText('TODAY');
+  await pass(90_000);
+  screen.getByText('YESTERDAY');
 });
 
 test('whoever sends a group a long message is named like everybody else', async () => {

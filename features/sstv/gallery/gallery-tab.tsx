@@ -2,7 +2,7 @@ import { type ReactNode, useCallback, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { dayDividerLabel } from '../../../foundation/locale/format-time';
 import { useT } from '../../../foundation/locale/i18n-provider';
-import { ChipChoice, LongList, makeStyles, SectionHeading, useDesktop, useShared, useTheme } from '../../../ui';
+import { ChipChoice, LongList, makeStyles, SectionHeading, useDesktop, useNow, useShared, useTheme } from '../../../ui';
 import { type PictureRow, pictureRows } from './picture-rows';
 import { SstvPictureTile } from './picture-tile';
 import {
@@ -108,7 +108,7 @@ function Day({ start }: { readonly start: number }) {
   return (
     <View style={styles.day}>
       <Text role="heading" aria-level={3} style={type.sectionLabel}>
-        {dayDividerLabel(start)}
+        {dayDividerLabel(start, useNow(true))}
       </Text>
     </View>
   );
