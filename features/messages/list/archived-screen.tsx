@@ -24,6 +24,7 @@ import {
   type RowSelection,
   rowSelection,
   Touchable,
+  useNow,
   useRowOpener,
   useScreenFocused,
   useShared,
@@ -174,7 +175,7 @@ function ArchivedRow({ row: { thread, selected }, first, open, openMenu }: Archi
         onLongPress={hold}
         end={
           <>
-            <Text style={type.dataStrong}>{activityAge(thread)}</Text>
+            <Text style={type.dataStrong}>{activityAge(thread, useNow(true))}</Text>
             <Touchable
               role="button"
               style={shared.miniButton}

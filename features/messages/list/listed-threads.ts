@@ -69,7 +69,7 @@ export function listThreads(threads: readonly Thread[], facts: ListFacts): reado
 }
 
 /** How long ago something happened in a conversation; empty for one that came from another device without its messages. */
-export function activityAge({ lastActivityAt }: Pick<Thread, 'lastActivityAt'>, now?: number): string {
+export function activityAge({ lastActivityAt }: Pick<Thread, 'lastActivityAt'>, now: number): string {
   return lastActivityAt === 0 ? '' : relativeAge(lastActivityAt, now);
 }
 

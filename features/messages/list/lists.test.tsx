@@ -12,6 +12,7 @@ import { storedMessage } from '../../../test/stored-message';
 import { pass } from '../../../test/use-screen';
 import { setAnimations } from '../../../ui/motion';
 import { ComposeScreen } from '../new/compose-screen';
+import { ArchivedListPane } from './archived-screen';
 import { SearchScreen } from './search-screen';
 import { ThreadMenu } from './thread-menu';
 import { useInbox } from './use-inbox';
@@ -43,6 +44,19 @@ test('blocking a conversation blocks every SSID that wrote in it, once the opera
   fireEvent.click(screen.getByText('Block'));
   await pass(0);
   expect(blocked).toEqual(['N0CALL', 'N0CALL-7', 'N0CALL-9']);
+});
+
+test('archived conversations grow older while their list stays open', async () => {
+  const thread = { id: 'direct:N0CALL', kind: 'direct', peer: 'N0CALL', lastActivityAt: Date.now() } as Thread;
+  renderScreen(
+    <EngineContext value={stillEngine({ archivedThreads: async () => [thread] })}>
+      <ArchivedListPane />
+    </EngineContext>,
+  );
+  await pass(60_000);
+  screen.getByText('1m');
+  await pass(3_600_000);
+  screen.getByText('1h');
 });
 
 function CountOfInbox() {

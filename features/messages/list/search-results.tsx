@@ -8,7 +8,7 @@ import { useT } from '../../../foundation/locale/i18n-provider';
 import { messageInThreadHref } from '../../../messaging/thread-routes';
 import { look } from '../../../native/look';
 import type { Message, SearchHit } from '../../../storage';
-import { Callsign, makeStyles, Touchable, useTheme } from '../../../ui';
+import { Callsign, makeStyles, Touchable, useNow, useTheme } from '../../../ui';
 
 export const SHORTEST_QUERY = 2;
 const TYPING_PAUSE_MS = 220;
@@ -105,7 +105,7 @@ function ResultRow({ message, query, open }: ResultRowProps) {
         <Text style={[type.caption, styles.direction]}>
           {t(direction === 'out' ? 'search.youSent' : 'search.received')}
         </Text>
-        <Text style={type.dataStrong}>{relativeAge(createdAt)}</Text>
+        <Text style={type.dataStrong}>{relativeAge(createdAt, useNow(true))}</Text>
       </View>
       <Highlighted text={text} query={query} />
     </Touchable>
