@@ -184,6 +184,27 @@ test('whether messages wait for their station is asked once, and the answer hold
   expect([told, station.app.retryOffer]).toEqual([[expect.stringMatching(other)], null]);
 });
 
+test('nobody is asked any longer about a message that has arrived after all', async () => {
+  const station = await startConnectedStation({ config: SHORT_LADDER });
+  station.front.hostSays(true);
+  for (const text of ['first', 'second']) await station.app.send('Q1ABC', text);
+  const asked = () => station.app.retryOffer?.text;
+  await station.time.advance(120_000);
+  await until(() => asked() !== undefined);
+  await station.shown();
+  const answer = async (text: string) => {
+    const [, number] = onAir(station).flatMap((packet) => new RegExp(`:${text}\\{(..)`).exec(packet) ?? []);
+    await station.hearOnAir(`Q1ABC>APRS::Q0OWN    :ack${number}`);
+    await station.time.advance(5000);
+  };
+  const one = asked()!;
+  const other = one === 'first' ? 'second' : 'first';
+  await answer(one);
+  await until(() => asked() === other);
+  await answer(other);
+  await until(() => asked() === undefined);
+});
+
 test('a long message that isn’t delivered is told of once, and the answer holds for all its parts', async () => {
   const told: string[] = [];
   let press = (_action: DeliveryAction, _messageId: string) => {};
