@@ -231,7 +231,18 @@ test.each([
   ['itself', (ack: string) => ack],
   ['through a gate', (ack: string) => `Q9GATE>APRS:}${ack.replace('>APRS', '>APRS,TCPIP,Q9GATE*')}`],
 ])('an acknowledgement that comes %s after the last try ends the wait for its station', async (_, onTheAir) => {
-  const station = await startConnectedStation({ config: { ...SHORT_LADDER, retryWhenHeard: 'always' } });
+  let press = (_action: DeliveryAction, _messageId: string) => {};
+  const notifications = {
+    ...NO_NOTIFICATIONS,
+    onNotificationAction: (listener: typeof press) => {
+      press = listener;
+      return () => {};
+    },
+  };
+  const station = await startConnectedStation({
+    config: { ...SHORT_LADDER, retryWhenHeard: 'always' },
+    surroundings: { notifications },
+  });
   await station.app.send('Q1ABC', 'call me');
   await station.time.advance(120_000);
   await until(() => station.app.heardWatches.length === 1);
@@ -243,8 +254,11 @@ test.each([
   const copies = onAir(station);
   await station.hearOnAir(onTheAir(`Q1ABC>APRS::Q0OWN    :ack${/\{(..)/.exec(copies[0]!)?.[1]}`));
   await until(() => station.app.heardWatches.length === 0);
+  const [message] = await station.app.messagesFor('direct:Q1ABC');
+  expect(message).toMatchObject({ state: 'acked', resolvedVia: 'rf' });
+  // The notification that it wasn't delivered is still there.
+  press('retry-now', message!.id);
   await station.time.advance(60_000);
-  expect((await station.app.messagesFor('direct:Q1ABC'))[0]).toMatchObject({ state: 'acked', resolvedVia: 'rf' });
   expect(onAir(station)).toEqual(copies);
 });
 
