@@ -79,6 +79,7 @@ export class Engine {
     holdings.features.meter.persistMeter();
     await Promise.all([holdings.soFar.hub?.closeAll(), this.booted]);
     await holdings.soFar.messaging?.stop();
+    await holdings.modules.receiveHealth.noteEnd().catch(() => undefined);
     await this.store?.statistics.flush().catch(() => undefined);
     await this.store?.close().catch(() => undefined);
   }

@@ -202,6 +202,8 @@ export interface ReceiveHealthModule {
   readonly readsLate: boolean;
   /** Called at boot: files the time that the station was off, and notes that it lives. */
   resume(): Promise<void>;
+  /** Called when the station stops: its next start tells from it how long nobody listened. */
+  noteEnd(): Promise<void>;
   /** The next gap came about behind the screen. */
   noteBehind(): void;
 }

@@ -5,8 +5,9 @@ import { Digipeater } from '../../features/digipeater/digipeater';
 import { readAppLog } from '../../foundation/logs/app-log';
 import { defaultChannel } from '../../links/channels/channel';
 import { type DrivenStation, IS_CHANNEL, until } from '../../test/driven-station';
+import { DrivenTime } from '../../test/driven-time';
 import { frameOf } from '../../test/frame-of';
-import { startConnectedStation } from '../../test/start-station';
+import { startConnectedStation, startStation } from '../../test/start-station';
 
 const MINUTE = 60_000;
 const ONLINE_ONLY = [{ ...defaultChannel('aprs-is', { enabled: true }), id: IS_CHANNEL, name: 'Internet' }];
@@ -45,6 +46,17 @@ test('a time without a server is filed once, whoever notices first that it is ov
   const [gap] = await gaps();
   expect(Math.abs(gap!.startedAt - lostAt)).toBeLessThan(5001);
   expect(gap!.endedAt - gap!.startedAt).toBeGreaterThan(5 * MINUTE);
+});
+
+test('a station that is started again has missed only what came while it was off', async () => {
+  const time = new DrivenTime();
+  const station = await startConnectedStation({ time });
+  // By then, what it writes down every minute is nearly a minute old.
+  await time.advance(120_000);
+  await station.stop();
+  time.sleep(10_000);
+  const next = await startStation({ time, database: station.database });
+  expect(await next.app.listReceptionGaps()).toEqual([]);
 });
 
 test('the log tells once why a server is gone, and when it is back', async () => {
