@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { RADIO_CHANNEL, until } from '../../test/driven-station';
-import { startConnectedStation } from '../../test/start-station';
+import { startConnectedStation, startStation } from '../../test/start-station';
 import { type InboundNotice, NO_NOTIFICATIONS } from '../notifications/api';
 
 test('a notice says what a message is about, and none comes for what the user expects anyway', async () => {
@@ -38,6 +38,22 @@ test('a notice says what a message is about, and none comes for what the user ex
   await station.time.advance(900_000);
   expect(await noticeOf('QRX', 'QRX: 1 msgs from 1 stn. Send I', 'Q0CLUB')).toMatchObject({ muted: true });
   await until(() => station.radio.packets.some((packet) => /^Q0CLUB>.*:RLY ALL/.test(packet)));
+});
+
+test.each([
+  ['in the app', true],
+  ['in another window beside it', false],
+])('whoever works %s needs no notification of what the back-end has kept: %s', async (_, hasFocus) => {
+  const notices: InboundNotice[] = [];
+  const notifyInboundMessage = async (_message: unknown, notice: InboundNotice) => void notices.push(notice);
+  const station = await startStation({
+    surroundings: { notifications: { ...NO_NOTIFICATIONS, notifyInboundMessage } },
+  });
+  station.front.hostSays(true, hasFocus);
+  const missed = { line: 'Q1ABC>APRS,TCPIP*::Q0OWN    :hello', receivedAt: station.time.now(), acked: false };
+  await station.engine.holdings.messaging.fileFromServer([missed]);
+  await until(() => notices.length > 0);
+  expect(notices).toMatchObject([{ muted: hasFocus }]);
 });
 
 test('a post stands once in its net, also where another callsign of the operator is a member, and each is acknowledged', async () => {

@@ -100,10 +100,10 @@ export class InboundMessages {
     });
   }
 
-  /** The user has asked for it, or finds it in front of them when the app opens. */
+  /** The user has asked for it, or finds it in the app that they have just turned to. */
   private isExpected({ message, receivedVia, announce }: Inbound): boolean {
     const { modules, front } = this.engine;
-    if (receivedVia === 'server' && front.isInFront() && !announce) return true;
+    if (receivedVia === 'server' && front.hasFocus() && !announce) return true;
     if (!modules.sending.expectsReply(message.threadId)) return false;
     const { kind } = readBotLine(message.text);
     return kind !== 'complete' && kind !== 'position-request';
