@@ -146,8 +146,10 @@ export class HeardWatches implements HeardWatchesModule {
     if (await this.isToldOf(message)) return;
     const { retryOffer } = engine.state.get();
     if (retryOffer?.peer === message.peer) this.failedMeanwhile = [...this.failedMeanwhile, messageId];
-    if (!engine.front.isInFront() || retryOffer !== null) return notify('ask');
-    engine.publish({ retryOffer: offerFor(message) });
+    const isAsked = engine.front.isInFront() && retryOffer === null;
+    if (isAsked) engine.publish({ retryOffer: offerFor(message) });
+    // Nobody sees the question in a window that lies beside or behind the one that they work in.
+    if (!isAsked || !engine.front.hasFocus()) await notify('ask');
   }
 
   /** A long message that isn't delivered is told of once, with the first of its parts to fail. */

@@ -184,6 +184,21 @@ test('whether messages wait for their station is asked once, and the answer hold
   expect([told, station.app.retryOffer]).toEqual([[expect.stringMatching(other)], null]);
 });
 
+test('whoever works in another window is told that a message wasn’t delivered, and asked in this one', async () => {
+  const told: string[] = [];
+  const notifications = {
+    ...NO_NOTIFICATIONS,
+    notifyDeliveryFailed: async ({ text }: { readonly text: string }) => void told.push(text),
+  };
+  const station = await startConnectedStation({ config: SHORT_LADDER, surroundings: { notifications } });
+  station.front.hostSays(true, false);
+  await station.app.send('Q1ABC', 'call me');
+  await station.time.advance(120_000);
+  await until(() => told.length > 0);
+  expect(told).toEqual(['call me']);
+  expect(station.app.retryOffer).toMatchObject({ text: 'call me' });
+});
+
 test('nobody is asked any longer about a message that has arrived after all', async () => {
   const station = await startConnectedStation({ config: SHORT_LADDER });
   station.front.hostSays(true);
