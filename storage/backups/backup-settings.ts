@@ -1,4 +1,5 @@
 import { isRecord } from '../../foundation/json';
+import { DELETED_KEY } from '../messages/deleted-messages';
 import type { SettingsStore } from '../settings-store';
 import { MENDED_FROM_KEY, NEWER_KEPT_KEY } from '../sql';
 import type { BackupDeviceData, BackupFile, JsonObject } from './backup-file';
@@ -17,6 +18,7 @@ export const CACHE_SETTING_KEYS: readonly string[] = [
   'sync.settings.v1',
   'watch.missedUntil',
   'watch.history',
+  DELETED_KEY,
   MENDED_FROM_KEY,
   NEWER_KEPT_KEY,
 ];

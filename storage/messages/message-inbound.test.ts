@@ -62,6 +62,24 @@ test.each([
 });
 
 test.each([
+  ['Q0OWN', 'hello{12', HOUR / 6, false],
+  ['Q0OWN', 'hello{12', HOUR, true],
+  ['Q0OWN', 'hello', HOUR / 120, false],
+  ['Q0OWN', 'hello', HOUR / 30, true],
+  ['RELIEF', 'hello', HOUR / 120, false],
+  ['BLN1', 'storm', 3 * 24 * HOUR, false],
+])('%s "%s" was deleted, and is new when it comes again after %i ms: %s', async (to, text, later, isNew) => {
+  const { id, threadId } = (await hear('Q0ABC', text, NOW, to))!.message;
+  const isAgainNew = async () => (await hear('Q0ABC', text, NOW + later, to))?.isNew;
+  await store.messages.deleteMessage(id);
+  expect(await isAgainNew()).toBe(isNew);
+  await store.threads.deleteThread(threadId);
+  if (isNew) return;
+  expect(await isAgainNew()).toBe(false);
+  expect(await store.threads.getThread(threadId)).toBeUndefined();
+});
+
+test.each([
   ['on my way', 'stuck in the mud', 1000, true],
   ['Müde', 'MC<de', 1000, false],
   ['MC<de', 'Müde', 1000, false],

@@ -4,14 +4,16 @@ import { stationKey } from '../heard/station-key';
 import type { SqlDatabase } from '../sql';
 import { queryOne, textOf } from '../sql-values';
 import type { ThreadFiling } from '../threads/thread-filing';
-import { makeMessageId, netRouting, netThreadGroup, smsRouting } from '../threads/thread-ids';
+import { groupThreadId, makeMessageId, netRouting, netThreadGroup, smsRouting } from '../threads/thread-ids';
 import type { Thread } from '../threads/thread-rows';
 import { liveTime, noteActivity } from '../threads/thread-summary';
+import { isCopyOfDeleted } from './deleted-messages';
 import {
   insertMessage,
   type Message,
   type MessageColumns,
   type MessageVia,
+  messageOf,
   readBack,
   readMessages,
   readMessagesOfThreads,
@@ -60,7 +62,26 @@ export class InboundMessages {
     if (!message || message.kind === 'ack' || message.kind === 'rej') return null;
     const { source, destination } = packet.frame;
     const { receivedAt } = meta;
-    const { thread, text } = await this.inboundThread(message, source, receivedAt, own, options);
+    const { text, openThread } = this.placeOf(message, source, receivedAt, own, options);
+    const packetColumns = {
+      direction: 'in',
+      kind: message.kind,
+      peer_call: source.call,
+      peer_ssid: source.ssid,
+      own_call: own.call,
+      own_ssid: own.ssid,
+      text,
+      wire_id: message.messageId ?? null,
+      packet_id: packetId,
+      tocall: formatCallsign(destination),
+      via: options.via ?? null,
+      read_at: options.readAt ?? null,
+    } as const;
+    const group = options.group === undefined ? null : groupThreadId(options.group);
+    const copy = messageOf({ ...packetColumns, thread_id: group, created_at: receivedAt });
+    if (await isCopyOfDeleted(this.database, copy)) return { message: copy, isNew: false };
+
+    const thread = await openThread();
     const received = {
       threadId: thread.id,
       kind: message.kind,
@@ -76,23 +97,7 @@ export class InboundMessages {
     const { live = false } = options;
     const createdAt = live ? await liveTime(this.database, thread.id, receivedAt) : receivedAt;
     const id = makeMessageId(this.filing.installId, receivedAt, source, message, packetId);
-    const columns: MessageColumns = {
-      id,
-      thread_id: thread.id,
-      direction: 'in',
-      kind: message.kind,
-      peer_call: source.call,
-      peer_ssid: source.ssid,
-      own_call: own.call,
-      own_ssid: own.ssid,
-      text,
-      wire_id: message.messageId ?? null,
-      created_at: createdAt,
-      packet_id: packetId,
-      tocall: formatCallsign(destination),
-      via: options.via ?? null,
-      read_at: options.readAt ?? null,
-    };
+    const columns: MessageColumns = { id, thread_id: thread.id, created_at: createdAt, ...packetColumns };
     // A gateway may have garbled the copy that came in the same moment.
     const isNew = await insertMessage(this.database, columns, { ifNew: true });
     if (isNew) {
@@ -156,22 +161,23 @@ export class InboundMessages {
     return row !== undefined;
   }
 
-  private async inboundThread(
+  private placeOf(
     message: PacketMessage,
     source: Callsign,
     at: number,
     own: Callsign,
     options: InboundOptions,
-  ): Promise<{ readonly thread: Thread; readonly text: string }> {
-    if (options.group !== undefined) {
-      return { thread: await this.filing.ensureGroupThread(options.group, at), text: message.text };
-    }
+  ): { readonly text: string; readonly openThread: () => Promise<Thread> } {
+    const { filing } = this;
+    const { text } = message;
+    const { group } = options;
+    if (group !== undefined) return { text, openThread: () => filing.ensureGroupThread(group, at) };
     const sms = smsRouting(formatCallsign(source), message.text);
-    if (sms) return { thread: await this.filing.ensureSmsThread(sms.who, at), text: sms.body };
+    if (sms) return { text: sms.body, openThread: () => filing.ensureSmsThread(sms.who, at) };
     const net = netRouting(source, message.text, false);
-    if (net) return { thread: await this.filing.ensureNetThread(net.group, at), text: net.body };
+    if (net) return { text: net.body, openThread: () => filing.ensureNetThread(net.group, at) };
     const separate = options.separateThread ? own : null;
-    return { thread: await this.filing.ensureThreadFor(message, source, at, separate), text: message.text };
+    return { text, openThread: () => filing.ensureThreadFor(message, source, at, separate) };
   }
 
   /** The copy of a message that was filed before, or nothing. */

@@ -2,6 +2,7 @@ import { slices } from '../slices';
 import type { SqlDatabase } from '../sql';
 import { escapeLike, numberOf, numberOrNull, placeholders, queryOne, textOf } from '../sql-values';
 import { refreshThreadSummary } from '../threads/thread-summary';
+import { rememberDeleted } from './deleted-messages';
 import { type Message, messageOf, readMessage, readMessages } from './message-rows';
 
 const IDS_PER_STATEMENT = 500;
@@ -136,6 +137,7 @@ export class MessageStore {
   async deleteMessage(id: string): Promise<void> {
     const message = await this.getMessage(id);
     if (!message) return;
+    await rememberDeleted(this.database, [message]);
     await this.database.execute('DELETE FROM messages WHERE id = ?', [id]);
     await refreshThreadSummary(this.database, message.threadId);
   }

@@ -4,7 +4,7 @@ import { parseThreadId } from '../threads/thread-ids';
 
 const FIVE_MINUTES_MS = 300_000;
 /** They are repeated for days. */
-const BULLETIN_REPEATS_MS = 345_600_000;
+export const BULLETIN_REPEATS_MS = 345_600_000;
 
 /** A received message, as far as it tells which others are copies of it. */
 export interface ReceivedMessage {

@@ -1,6 +1,7 @@
 import { dequal } from 'dequal';
+import { rememberDeleted } from '../messages/deleted-messages';
 import type { DeliveryEvidence, DeliveryVia } from '../messages/delivery-states';
-import { insertMessage, type MessageColumns, updateMessage } from '../messages/message-rows';
+import { insertMessage, type MessageColumns, messageOf, updateMessage } from '../messages/message-rows';
 import type { SqlDatabase, SqlRow } from '../sql';
 import { numberOf, numberOrNull, queryOne, textOf, textOrNull } from '../sql-values';
 import { insertThread } from '../threads/thread-rows';
@@ -72,6 +73,7 @@ export function messageRules(
       const row = await messageRow(localKey);
       const threadId = textOf(row?.thread_id);
       if (!row || isAppThread(threadId)) return false;
+      await rememberDeleted(database, [messageOf(row)]);
       await database.execute('DELETE FROM messages WHERE id = ?', [localKey]);
       news.touchedThreads.add(threadId);
       return true;

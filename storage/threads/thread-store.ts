@@ -1,3 +1,4 @@
+import { rememberDeletedThread } from '../messages/deleted-messages';
 import type { SqlDatabase } from '../sql';
 import { escapeLike, numberOf, placeholders, queryNumber, queryOne, toSqlBool } from '../sql-values';
 import type { ThreadKind } from './thread-ids';
@@ -84,6 +85,7 @@ export class ThreadStore {
   }
 
   async deleteThread(id: string): Promise<void> {
+    await rememberDeletedThread(this.database, id);
     await this.database.execute('DELETE FROM messages WHERE thread_id = ?', [id]);
     await this.database.execute('DELETE FROM threads WHERE id = ?', [id]);
   }
