@@ -148,8 +148,9 @@ export class HeardWatches implements HeardWatchesModule {
     if (retryOffer?.peer === message.peer) this.failedMeanwhile = [...this.failedMeanwhile, messageId];
     const isAsked = engine.front.isInFront() && retryOffer === null;
     if (isAsked) engine.publish({ retryOffer: offerFor(message) });
-    // Nobody sees the question in a window that lies beside or behind the one that they work in.
-    if (!isAsked || !engine.front.hasFocus()) await notify('ask');
+    // Nobody sees the question in a window that lies beside or behind the one that they work in. It is asked there alone.
+    if (!isAsked) await notify('ask');
+    else if (!engine.front.hasFocus()) await notify('exhausted');
   }
 
   /** A long message that isn't delivered is told of once, with the first of its parts to fail. */

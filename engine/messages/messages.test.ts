@@ -188,14 +188,15 @@ test('whoever works in another window is told that a message wasn’t delivered,
   const told: string[] = [];
   const notifications = {
     ...NO_NOTIFICATIONS,
-    notifyDeliveryFailed: async ({ text }: { readonly text: string }) => void told.push(text),
+    notifyDeliveryFailed: async ({ text }: { readonly text: string }, kind: string) => void told.push(text, kind),
   };
   const station = await startConnectedStation({ config: SHORT_LADDER, surroundings: { notifications } });
   station.front.hostSays(true, false);
   await station.app.send('Q1ABC', 'call me');
   await station.time.advance(120_000);
   await until(() => told.length > 0);
-  expect(told).toEqual(['call me']);
+  // It has no button to answer the question, which would still stand here.
+  expect(told).toEqual(['call me', 'exhausted']);
   expect(station.app.retryOffer).toMatchObject({ text: 'call me' });
 });
 
