@@ -17,10 +17,11 @@ beforeEach(() => {
 });
 
 /** A bot's screen after this talk with it. */
-async function show(content: ReactNode, ...talk: readonly string[]): Promise<void> {
+async function show(content: ReactNode, ...talk: readonly string[]) {
   const engine = { registry: serviceRegistry([]), messagesFor: async () => botTalk(...talk), send };
-  showConfigured(content, {}, engine);
+  const station = showConfigured(content, { callsign: 'Q0OWN-7' }, engine);
   await act(async () => {});
+  return station;
 }
 const sent = () => send.mock.calls.map(([, text]: readonly unknown[]) => text);
 
@@ -49,6 +50,14 @@ test('nothing is deleted at QRX while it may be at another message than the one 
   await show(<QrxScreen />, ...talk, '>N', 'Msg 2/2 from N3CALL to N0CALL 2026-05-04 18:31 msg to follow');
   await press('DELETE READ');
   expect(sent()).toEqual(['D']);
+});
+
+test('the mailbox of another callsign is not taken for the station’s', async () => {
+  const station = await show(<QrxScreen />, '>REG', 'Registered Q0OWN. Msgs will be held.');
+  screen.getByText('Registered Q0OWN. Msgs will be held.');
+  await station.change({ callsign: 'Q0NEW' });
+  await press('REGISTER WITH QRX');
+  expect(sent()).toEqual(['REG']);
 });
 
 test('WHO-IS is asked for licences, and its answer follows what is typed', async () => {

@@ -1,6 +1,8 @@
 import { useMemo } from 'react';
 import { Text, View } from 'react-native';
+import { useEngineValue } from '../../../engine/use-engine';
 import { useT } from '../../../foundation/locale/i18n-provider';
+import { baseCallsign } from '../../../messaging/thread-routes';
 import { Group, ProblemText, SectionHeading, useShared, useTheme } from '../../../ui';
 import { ServiceLinks } from '../service-intro';
 import { type BotProps, BotScreen } from './bot-screen';
@@ -28,11 +30,14 @@ export function QrxScreen() {
   );
 }
 
-function Mailbox(bot: BotProps) {
+function Mailbox({ manifest, messages: talk }: BotProps) {
   const shared = useShared();
   const t = useT();
-  const state = useMemo(() => deriveQrxState(bot.messages), [bot.messages]);
-  const commands = useQrxCommands(bot);
+  // A mailbox is for all SSIDs of a callsign, and another callsign has its own.
+  const station = useEngineValue(({ config }) => baseCallsign(config.callsign));
+  const messages = useMemo(() => talk.filter(({ own }) => baseCallsign(own) === station), [talk, station]);
+  const state = useMemo(() => deriveQrxState(messages), [messages]);
+  const commands = useQrxCommands({ manifest, messages });
   const isRegistered = state.registration === 'registered';
   return (
     <>
@@ -50,7 +55,7 @@ function Mailbox(bot: BotProps) {
           <ProblemText text={commands.problem} />
         </View>
       )}
-      <ServiceLinks manifest={bot.manifest} />
+      <ServiceLinks manifest={manifest} />
       {isRegistered && (
         <View style={[shared.block, styles.unregister]}>
           <QrxAction
