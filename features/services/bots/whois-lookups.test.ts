@@ -51,6 +51,10 @@ test.each([
     'Name: Sample Name|Address: 100 SW Main St|City: New Town|State: OR|Country: USA',
   ],
   [
+    'Sample Name\n100 MAIN ST APT 4\nNew Town OR USA',
+    'Name: Sample Name|Address: 100 MAIN ST APT 4|City: New Town|State: OR|Country: USA',
+  ],
+  [
     'N0CALL: Sample Name, FN31pr, 12345, General, K1AB',
     'Callsign: N0CALL|Sample Name|Grid: FN31pr|ZIP: 12345|Licence: General|Callsign: K1AB',
   ],

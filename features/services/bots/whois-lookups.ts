@@ -148,10 +148,11 @@ function parseLines(first: string, others: readonly string[]): readonly WhoisFie
 }
 
 function parsePlace(line: string): readonly WhoisField[] {
-  // "Anytown CA USA", but not "100 SW Main St".
-  const [, city, state = '', country = ''] = /^(?!\d+\s+[A-Z]{2}\s)(.+?)\s+([A-Z]{2})\s+(.+)$/.exec(line) ?? [];
+  // Streets have words of two capitals as well: "100 MAIN ST APT 4".
+  if (isStreetAddress(line)) return [field('address', line)];
+  const [, city, state = '', country = ''] = /^(.+?)\s+([A-Z]{2})\s+(.+)$/.exec(line) ?? [];
   if (city !== undefined) return [field('city', city), field('state', state), field('country', country)];
-  return [field(isStreetAddress(line) ? 'address' : 'location', line)];
+  return [field('location', line)];
 }
 
 /** Anything else is taken apart where it can be, and labelled by what its pieces look like. */
