@@ -211,6 +211,15 @@ test('a selected station shows the ways of its packets, and its coverage for as 
   expect(isCovered()).toBe(false);
 });
 
+test('from a digipeater’s coverage the map goes back to the operator’s own, and says so', async () => {
+  showMap({ copiesFor: async () => new Map() }, { mapLayers: { ...DEFAULT_CONFIG.mapLayers, coverage: true } });
+  await touch([16, 48]);
+  await press('Coverage of N2CALL');
+  await touch([16, 48]);
+  await press('Where you have been repeated');
+  screen.getByText('Where you have been repeated');
+});
+
 test('a touch on the space station opens its page, while the map shows it', async () => {
   const line1 = '1 25544U 98067A   26360.40000000  .00016717  00000-0  30000-3 0  9990';
   const line2 = '2 25544  51.6400 120.0000 0005000  60.0000 330.0000 15.50000000440000';

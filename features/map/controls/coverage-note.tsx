@@ -30,7 +30,8 @@ export function CoverageNote({ isOn, isHidden, isMissing, digi, scope, aboveSos 
     if (isMissing && digi !== null) return t('map.coverage.emptyDigi', { name: digi });
     if (isMissing) return t(scope === 'mine' ? 'map.coverage.emptyMine' : 'map.coverage.emptyEveryone');
     if (hint === null) return null;
-    return hint === '' ? t('map.coverage.showingEveryone') : t('map.coverage.showingDigi', { name: hint });
+    if (hint !== '') return t('map.coverage.showingDigi', { name: hint });
+    return t(scope === 'mine' ? 'map.coverageOption.mine.note' : 'map.coverage.showingEveryone');
   }
 
   const said = text();

@@ -25,7 +25,8 @@ const SHORTEST_ROUTE_KM = 0.1;
 
 const COVERAGE_LABELS = {
   show: 'map.showCoverage',
-  widen: 'map.showCoverage.off',
+  mine: 'map.coverageOption.mine.note',
+  everyone: 'map.showCoverage.off',
   hide: 'map.showCoverage.hide',
 } as const;
 
