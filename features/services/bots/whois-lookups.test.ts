@@ -41,6 +41,7 @@ test('an answer that comes after the next question stays with its own callsign',
 test.each([
   ['E/Sample Name/CA/United States', 'Name: Sample Name|Licence: Amateur Extra (E)|State: CA|Country: United States'],
   ['Sample Name / Germany', 'Name: Sample Name|Country: Germany'],
+  ['Sample Name/E', 'Name: Sample Name|Licence: Amateur Extra (E)'],
   ['12 High St / Germany', '12 High St|Germany'],
   [
     'Sample Name/g\n12 High St\nAnytown CA USA\nSpringfield',

@@ -135,7 +135,9 @@ function parseLine(line: string): readonly WhoisField[] | null {
   if (code !== undefined) return [field('name', name), licence(code), field('state', state), field('country', country)];
   const [holder = '', where, ...more] = line.split('/').map((part) => part.trim());
   if (where === undefined || more.length > 0 || holder.length <= 2 || isStreetAddress(holder)) return null;
-  return [field('name', holder), field('country', where)];
+  // The full answer begins like this, and its other lines may take a while.
+  const isLicence = LICENCE_CLASSES.has(where.toUpperCase());
+  return [field('name', holder), isLicence ? licence(where) : field('country', where)];
 }
 
 /** The full answer: the name, and then line by line where its owner lives. */
