@@ -38,6 +38,15 @@ test('an answer that comes after the next question stays with its own callsign',
   expect(lookups.map(({ answer }) => answer)).toEqual(['Sam Sample\nAnytown CA USA', 'Alex Other']);
 });
 
+test('an answer stands in its order, also when its first line had to be repeated', () => {
+  const answer = ['N1ABC: Sam Sample/G', '12 High St', 'Anytown CA USA'];
+  const everyLineNamed = answer.map((line) => line.replace(/^(?!N1ABC)/, 'N1ABC: '));
+  for (const lines of [answer, everyLineNamed, [...answer.slice(1), answer[0]!]]) {
+    const [lookup] = deriveWhoisLookups(botTalk('>f N1ABC', ...lines));
+    expect(lookup!.answer).toBe('Sam Sample/G\n12 High St\nAnytown CA USA');
+  }
+});
+
 test.each([
   ['E/Sample Name/CA/United States', 'Name: Sample Name|Licence: Amateur Extra (E)|State: CA|Country: United States'],
   ['Sample Name / Germany', 'Name: Sample Name|Country: Germany'],

@@ -44,7 +44,7 @@ export function deriveWhoisLookups(messages: readonly Message[]): readonly Whois
   for (const message of messages.toSorted((a, b) => a.createdAt - b.createdAt)) {
     const { direction, text } = message;
     if (direction !== 'out') {
-      current = asked.findLast(({ match: [, , call = ''] }) => withoutCallsign(text, call) !== text.trim()) ?? current;
+      current = asked.findLast(({ match: [, , call = ''] }) => isNamed(text, call)) ?? current;
       current?.replies.push(message);
       continue;
     }
@@ -55,7 +55,10 @@ export function deriveWhoisLookups(messages: readonly Message[]): readonly Whois
   }
   return asked.map(({ query, match: [, full, call = ''], replies }) => {
     const callsign = call.toUpperCase();
-    const lines = replies.map(({ text }) => withoutCallsign(text, callsign)).filter(Boolean);
+    // An answer begins with the callsign, also when its first line had to be repeated and came last.
+    const first = replies.find(({ text }) => isNamed(text, callsign));
+    const inOrder = first ? [first, ...replies.filter((reply) => reply !== first)] : replies;
+    const lines = inOrder.map(({ text }) => withoutCallsign(text, callsign)).filter(Boolean);
     const said = lines.join('\n');
     return {
       id: query.id,
@@ -68,6 +71,10 @@ export function deriveWhoisLookups(messages: readonly Message[]): readonly Whois
       notFound: NOT_FOUND.test(said),
     };
   });
+}
+
+function isNamed(text: string, callsign: string): boolean {
+  return withoutCallsign(text, callsign) !== text.trim();
 }
 
 /** The bot puts the callsign before its answer. */
