@@ -40,7 +40,7 @@ export async function isCopyOfDeleted(database: SqlDatabase, message: Message): 
 }
 
 function repeatedFor({ kind, wireId }: Message): number {
-  if (kind === 'bulletin' || kind === 'announcement') return BULLETIN_REPEATS_MS;
+  if (isBulletin(kind)) return BULLETIN_REPEATS_MS;
   // Nobody repeats what has no number, and a service that is asked again may give the same answer.
   return wireId === null ? MINUTE_MS : REPEATED_FOR_MS;
 }
@@ -51,6 +51,11 @@ async function readDeleted(database: SqlDatabase): Promise<Map<string, number>> 
   return new Map(Object.entries(isRecord(stored) ? stored : {}).map(([key, at]) => [key, Number(at)]));
 }
 
-function keyOf({ peer, own, wireId, text }: Message): string {
-  return hashOf(JSON.stringify([peer, own, wireId, text]));
+function keyOf({ kind, peer, own, wireId, text }: Message): string {
+  // What everybody is told is the same on devices that have callsigns of their own.
+  return hashOf(JSON.stringify([peer, isBulletin(kind) ? null : own, wireId, text]));
+}
+
+function isBulletin(kind: string): boolean {
+  return kind === 'bulletin' || kind === 'announcement';
 }

@@ -75,6 +75,13 @@ test('what was said to everybody stands once on devices that have callsigns of t
       ['good evening'],
     ]);
   }
+  // Bulletins are repeated for days, and whoever was out of range hears the next copy.
+  await home.ingest(...received('Q0ABC>APRS::BLN2     :flood', NOW + 1000));
+  await settle([home, phone], NOW + 2000);
+  await home.threads.deleteThread('bulletin:general');
+  await settle([home, phone], NOW + 3000);
+  await phone.ingest(...received('Q0ABC>APRS::BLN2     :flood', NOW + 1_800_000));
+  expect(await phone.threads.getThread('bulletin:general')).toBeUndefined();
   await phone.close();
 });
 
