@@ -91,6 +91,19 @@ test('without credentials nothing is sent, and only one exchange runs at a time'
   expect(asked()).toHaveLength(1);
 });
 
+test('mail that is written while an exchange is under way waits for the timer, not for the hour to pass', async () => {
+  const app = client();
+  backEnd.reply(SYNC, async () => {
+    if (asked().length > 1) return { body: {} };
+    await write('c1');
+    expect(await app.syncNow('send')).toBeNull();
+    return { body: {} };
+  });
+  await app.syncNow('thread-open');
+  for (let ticks = 0; ticks < 2; ticks++) await app.syncNow('timer');
+  expect(asked().map(({ messages }) => messages.length)).toEqual([0, 1]);
+});
+
 test.each<[string, BackEndReply, number]>([
   ['a broken connection', 'break', 300_000],
   ['an error', { status: 500 }, 300_000],

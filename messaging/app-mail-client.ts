@@ -68,6 +68,8 @@ export class AppMailClient {
   private readonly options: AppMailClientOptions;
   private kept: AppMailState | null = null;
   private syncing = false;
+  /** Somebody asked for an exchange while one was under way, which may have left out what it was for. */
+  private wantsAnother = false;
   private budget = SYNC_BODY_BUDGET;
 
   constructor(options: AppMailClientOptions) {
@@ -76,13 +78,17 @@ export class AppMailClient {
 
   /** Null when there was no exchange, or it failed. */
   async syncNow(reason: AppMailSyncReason): Promise<AppMailSyncResult | null> {
-    if (this.syncing) return null;
+    if (this.syncing) {
+      this.wantsAnother ||= reason !== 'timer';
+      return null;
+    }
     this.syncing = true;
     try {
       const headers = await this.options.auth();
       if (!headers) return null;
       const wait = this.state.nextPollAt - this.options.now();
-      if (reason === 'timer' && wait > 0 && wait < LONGEST_WAIT_MS) return null;
+      if (reason === 'timer' && !this.wantsAnother && wait > 0 && wait < LONGEST_WAIT_MS) return null;
+      this.wantsAnother = false;
       return await this.exchange(headers);
     } finally {
       this.syncing = false;
