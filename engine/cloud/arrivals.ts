@@ -41,7 +41,7 @@ export class Arrivals {
   }
 
   async mail(messages: readonly Message[]): Promise<void> {
-    const { modules, notifications, features, threads } = this.engine;
+    const { modules, notifications, features, store, threads } = this.engine;
     modules.views.refresh();
     for (const message of messages) {
       const { threadId, attachment, text } = message;
@@ -53,6 +53,8 @@ export class Arrivals {
         await modules.threads.markRead(threadId);
         continue;
       }
+      // What brought it may also have told that it was read on another device, or withdrawn.
+      if ((await store.messages.getMessage(message.id))?.readAt !== null) continue;
       const shown = threads.get().threads.find(({ id }) => id === threadId);
       const hasText = attachment === null || text.trim() !== '';
       await notifications.notifyInboundMessage(hasText ? message : { ...message, text: messagePreview(text, true) }, {

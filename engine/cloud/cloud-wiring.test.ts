@@ -41,10 +41,11 @@ afterEach(async () => {
   await backEnd.stop();
 });
 
-async function start(config: Partial<AppConfig> = {}): Promise<void> {
+async function start(config: Partial<AppConfig> = {}, notifications = NO_NOTIFICATIONS): Promise<void> {
   station = await startDrivenStation({
     config,
     time,
+    surroundings: { notifications },
     features: {
       cloud: CLOUD,
       beacons: (deps) => {
@@ -187,4 +188,14 @@ test('a push wakes the station for what it is about', async () => {
     'lease: not holding (held by install-2), 0 sent (0 retries due), 0 still queued',
     'records: records ok',
   ]);
+});
+
+test('nothing is told of mail from the makers that was read on another device meanwhile', async () => {
+  const mail = (id: number) => ({ id, thread: 'support', body: `mail ${id}`, sentAt: time.now() });
+  backEnd.reply('/api/mail/sync', { body: { messages: [mail(1), mail(2)], read: [1], scope: 'install' } });
+  const told: string[] = [];
+  const notifyInboundMessage = async ({ text }: { readonly text: string }) => void told.push(text);
+  await start({}, { ...NO_NOTIFICATIONS, notifyInboundMessage });
+  await until(() => told.includes('mail 2'));
+  expect(told).toEqual(['mail 2']);
 });
