@@ -7,7 +7,7 @@ import { createLeaseApi } from '../../features/cloud/station-lease';
 import { parseStationReport } from '../../features/cloud/station-report';
 import { isRecord } from '../../foundation/json';
 import { clearAppLog, readAppLog } from '../../foundation/logs/app-log';
-import { type DrivenStation, startDrivenStation, until } from '../../test/driven-station';
+import { type DrivenStation, IS_CHANNEL, startDrivenStation, until } from '../../test/driven-station';
 import { DrivenTime } from '../../test/driven-time';
 import { FakeCloud } from '../../test/fake-cloud';
 import { frameOf } from '../../test/frame-of';
@@ -166,6 +166,20 @@ test.each([
     expect((await station.app.messagesFor('direct:Q1ABC')).map(({ text }) => text)).toEqual(texts);
   },
 );
+
+test('a message counts as delivered when its acknowledgement came before the server was there again', async () => {
+  await start();
+  await station.connected();
+  await until(() => backEnd.to('/api/watch').length > 0);
+  await time.advance(10_000);
+  await station.app.send('Q1ABC', 'on my way');
+  const messages = () => station.app.messagesFor('direct:Q1ABC');
+  backEnd.acks = [{ from: 'Q0OWN', to: 'Q1ABC', id: (await messages())[0]!.wireId, at: time.now() }];
+  await station.app.reconnect(IS_CHANNEL);
+  await station.connected();
+  await time.advance(5000);
+  await expect.poll(messages).toMatchObject([{ state: 'acked', attempts: 1 }]);
+});
 
 test('a push wakes the station for what it is about', async () => {
   await start();

@@ -36,6 +36,8 @@ export class ReceiveHealth implements ReceiveHealthModule {
   private aliveNotedAt = Number.NEGATIVE_INFINITY;
   private checkedAt: number;
   private readsFirst = false;
+  /** Our messages may have been answered while no APRS-IS server could tell us. */
+  private mayLackAnswers = false;
 
   constructor(engine: Holdings) {
     this.engine = engine;
@@ -59,6 +61,7 @@ export class ReceiveHealth implements ReceiveHealthModule {
 
   reportLink(id: string, link: AprsIsTransport, state: TransportState, error: Error | null): void {
     this.sessions.follow(id, link, state, error);
+    if (state === 'connected') this.mayLackAnswers = true;
   }
 
   noteBehind(): void {
@@ -159,10 +162,11 @@ export class ReceiveHealth implements ReceiveHealthModule {
     const hearsOnline = links.some(
       (link) => link.kind === 'aprs-is' && link.state === 'connected' && !isLineStale(link),
     );
-    if (!hearsOnline) engine.detach('missedMessages.acks', () => this.askForAcks());
+    if (!hearsOnline || this.mayLackAnswers) engine.detach('missedMessages.acks', () => this.askForAcks());
+    this.mayLackAnswers = false;
   }
 
-  /** While no APRS-IS server tells us, the back-end may have heard that our messages arrived. */
+  /** Where no APRS-IS server tells us, or told us, the back-end may have heard that our messages arrived. */
   private async askForAcks(): Promise<void> {
     const { missedMessages, messaging } = this.engine;
     const awaited = messaging.awaitingAck();
