@@ -6,7 +6,7 @@ import type { HeardCopy } from '../links/transport-hub';
 import { GROUP_THREAD_PREFIX, type Message, parseThreadId } from '../storage';
 import type { AskedBy } from './answer-allowance';
 import { type MessagingContext, reportError } from './messaging-context';
-import { acknowledgeFor } from './settings-per-message';
+import { acknowledgeFor, linksFor } from './settings-per-message';
 import { type AnswerOutcome, sendOnce } from './transmitting';
 
 const REPEAT_GAP_MS = 5_000;
@@ -25,11 +25,19 @@ interface AnsweredMessage {
   heldBack: boolean;
 }
 
+interface LateMessage {
+  readonly packet: Packet;
+  readonly own: string;
+  readonly filedAt: number;
+}
+
 /** Tells the senders of messages to this station that they have arrived, once they are filed. */
 export class Acknowledger {
   private readonly context: MessagingContext;
   /** The messages acknowledged lately, by what makes two copies the same packet. */
   private readonly answered = new Map<string, AnsweredMessage>();
+  /** After a start, what the back-end kept may be here before the first link is up. */
+  private waiting: readonly LateMessage[] = [];
   /** Apart from the write queue: a radio that hangs holds up its own acknowledgements, and not the filing of packets. */
   private readonly queue = new TaskQueue();
 
@@ -56,7 +64,19 @@ export class Acknowledger {
   filedLate(packet: Packet, message: Message): void {
     const own = addressedOf(packet, message);
     if (!wantsAnswer(packet, message) || !acknowledgeFor(this.context.config(), own)) return;
-    this.soon(() => this.acknowledge(packet, own, 'internet'));
+    this.waiting = [...this.waiting, { packet, own, filedAt: this.context.timing.uptime() }];
+    this.answerLate();
+  }
+
+  /** Acknowledges what has waited for a link. */
+  answerLate(): void {
+    const { waiting, context } = this;
+    if (waiting.length === 0 || !context.hub.hasPathVia(linksFor(context.config()))) return;
+    this.waiting = [];
+    const oldest = context.timing.uptime() - MEMORY_MS;
+    for (const { packet, own, filedAt } of waiting) {
+      if (filedAt >= oldest) this.soon(() => this.acknowledge(packet, own, 'internet'));
+    }
   }
 
   /** Runs something when the acknowledgements so far are sent. */

@@ -358,6 +358,17 @@ test('of what the back-end kept, the last copy of a message decides whether it i
   expect(sent().map((line) => line.slice(-5))).toEqual(['ack01']);
 });
 
+test('what the back-end kept is acknowledged as soon as a link is up, when it was here before', async () => {
+  const { messaging, time, links, sent } = await newStation();
+  for (const link of Object.values(links)) await link.close();
+  const line = 'N1PEER>APRS,TCPIP*::N0CALL   :are you there?{01';
+  await messaging.fileFromServer([{ line, receivedAt: time.now(), acked: false }]);
+  await messaging.tick();
+  await links.tnc.connect();
+  for (let ticks = 0; ticks < 2; ticks++) await messaging.tick();
+  await vi.waitFor(() => expect(sent()).toEqual(['N0CALL>APZ001,WIDE1-1::N1PEER   :ack01']));
+});
+
 test('whoever hands over what the back-end kept hears that one of it found no room', async () => {
   const { messaging, store, time } = await newStation();
   const missed = (text: string) => ({ line: `N1PEER>APRS::N0CALL   :${text}`, receivedAt: time.now(), acked: false });

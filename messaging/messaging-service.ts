@@ -191,6 +191,7 @@ export class MessagingService {
   tick(): Promise<TickResult> {
     const { unsaved } = this.context;
     if (unsaved.areWaiting) this.write(() => unsaved.run());
+    this.acknowledger.answerLate();
     return this.retrier.tick();
   }
 
