@@ -142,7 +142,8 @@ export interface MissedMessages {
   catchUpIfStale(ms: number): Promise<number>;
   history(): Promise<readonly HistoryEntry[] | null>;
   setListening(listening: boolean, plan: ListeningPlan): Promise<void>;
-  acksFor(awaited: readonly AwaitingAck[]): Promise<readonly ServerAck[]>;
+  /** Null when they can't be had now. */
+  acksFor(awaited: readonly AwaitingAck[]): Promise<readonly ServerAck[] | null>;
   noteHave(message: Pick<Message, 'peer' | 'own' | 'wireId' | 'text'>): void;
 }
 

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { DEFAULT_DIGIPEATER } from '../../config/digipeater-settings';
 import { frameToAx25 } from '../../core';
 import { Digipeater } from '../../features/digipeater/digipeater';
@@ -124,4 +124,18 @@ test('what came while the computer slept is read before its link counts as silen
   await station.time.advance(10_000);
   expect(station.internet.packets).toHaveLength(1);
   expect(station.internet.logins).toHaveLength(1);
+});
+
+test('after a login the back-end is asked for acknowledgements until it answers, and then no more', async () => {
+  const station = await start();
+  await station.time.advance(10_000);
+  await station.app.send('Q1ABC', 'on my way');
+  const acksFor = vi.fn(async (): Promise<readonly object[] | null> => []);
+  for (const _ of ['out of reach', 'failed a moment ago']) acksFor.mockResolvedValueOnce(null);
+  const others = { catchUp: async () => 0, catchUpIfStale: async () => 0, setListening: async () => {} };
+  Object.assign(station.engine.holdings, { missedMessages: { ...others, acksFor } });
+  await station.app.reconnect(IS_CHANNEL);
+  await station.connected();
+  for (let i = 0; i < 5; i++) await station.time.advance(5000);
+  expect(acksFor).toHaveBeenCalledTimes(3);
 });

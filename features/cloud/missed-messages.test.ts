@@ -224,7 +224,7 @@ test('the back-end is asked for answers to the newest messages, and not while it
     createdAt: n,
   }));
   const questions = () => cloud.to('/api/watch/acks').map(({ body }) => (body as { messages: object[] }).messages);
-  expect(await missed.acksFor(awaited)).toEqual([]);
+  expect(await missed.acksFor(awaited)).toBeNull();
   await missed.register(['Q0OWN'], []);
   await missed.catchUp({ force: true });
   cloud.acks = [{ from: 'Q0OWN', to: 'Q1ABC', id: '24', at: cloud.now() }, { from: 'Q0OWN' }];
@@ -237,7 +237,7 @@ test('the back-end is asked for answers to the newest messages, and not while it
   cloud.reply('/api/watch/acks', { body: { status: 'ok' } });
   for (const wait of [4999, 1, 29_999, 1]) {
     await time.advance(wait);
-    expect(await missed.acksFor(awaited)).toEqual([]);
+    expect(await missed.acksFor(awaited)).toBeNull();
   }
   expect(questions()).toHaveLength(3);
 });

@@ -137,10 +137,10 @@ export class MissedMessages {
     this.sendHavesSoon();
   }
 
-  /** Asks which of the station's messages the back-end has heard an answer to. */
-  async acksFor(awaited: readonly AwaitingAck[]): Promise<readonly ServerAck[]> {
-    if (awaited.length === 0 || this.askingAcks || !this.isWatching()) return [];
-    if (this.since(this.acksAskedAt) < ACK_CHECK_EVERY_MS || this.since(this.acksFailedAt) < ACK_RETRY_MS) return [];
+  /** Asks which of the station's messages the back-end has heard an answer to; null when that can't be had now. */
+  async acksFor(awaited: readonly AwaitingAck[]): Promise<readonly ServerAck[] | null> {
+    if (awaited.length === 0 || this.askingAcks || !this.isWatching()) return null;
+    if (this.since(this.acksAskedAt) < ACK_CHECK_EVERY_MS || this.since(this.acksFailedAt) < ACK_RETRY_MS) return null;
 
     this.askingAcks = true;
     this.acksAskedAt = this.uptime();
@@ -153,8 +153,11 @@ export class MissedMessages {
     }));
     const acks = parseAcksAnswer(await fetchAsInstall(this.deps, '/api/watch/acks', { json: { messages } }));
     this.askingAcks = false;
-    if (!acks) this.acksFailedAt = this.uptime();
-    return (acks ?? []).map((ack) => (ack.at === null ? ack : { ...ack, at: this.onThisClock(ack.at) }));
+    if (!acks) {
+      this.acksFailedAt = this.uptime();
+      return null;
+    }
+    return acks.map((ack) => (ack.at === null ? ack : { ...ack, at: this.onThisClock(ack.at) }));
   }
 
   private async registerAgain(): Promise<void> {
