@@ -63,6 +63,16 @@ test('a conversation left open in a window that nobody looks at reads nothing', 
   expect(station.window.threads.get().unread).toBe(1);
 });
 
+test('a conversation that is deleted unread takes its notifications along', async () => {
+  const dismissThreadNotifications = vi.fn(async () => {});
+  const station = await startConnectedStation({
+    surroundings: { notifications: { ...NO_NOTIFICATIONS, dismissThreadNotifications } },
+  });
+  await station.hearOnAir('Q1ABC>APRS::Q0OWN    :buy now');
+  await station.app.deleteThread('direct:Q1ABC');
+  expect(dismissThreadNotifications).toHaveBeenCalledExactlyOnceWith('direct:Q1ABC');
+});
+
 test('a message is repeated on time until it is acknowledged, also after a restart in between', async () => {
   const first = await startConnectedStation({ config: SHORT_LADDER });
   const sentAt = first.time.now();
