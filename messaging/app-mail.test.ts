@@ -8,6 +8,7 @@ import {
   DEFAULT_APP_MAIL_STATE,
   inlineAttachmentBody,
   jsonBytes,
+  mailParts,
   newClientId,
   parseAppMailState,
   parseSyncResponse,
@@ -58,6 +59,15 @@ test('the request as the back-end reads it', () => {
 test('a long text is cut between two characters', () => {
   expect(clampBody('x'.repeat(4500))).toHaveLength(4000);
   expect(clampBody(`${'x'.repeat(3999)}\u{1F4F7}`)).toBe('x'.repeat(3999));
+});
+
+test('a text that is too long for one mail becomes several, and nothing of it is lost', () => {
+  const lines = Array.from({ length: 200 }, (_, i) => `line ${i} of the log that I have copied for you`);
+  const parts = mailParts(lines.join('\n'));
+  expect(parts.map((part) => clampBody(part))).toEqual(parts);
+  expect(parts.join('\n').split('\n')).toEqual(lines);
+  expect(mailParts(`${'x'.repeat(3999)}\u{1F4F7}`)).toEqual(['x'.repeat(3999), '\u{1F4F7}']);
+  expect(mailParts(' \n ')).toEqual([]);
 });
 
 test('of an answer only what makes sense is taken', () => {

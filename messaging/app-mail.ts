@@ -139,6 +139,20 @@ export function clampBody(text: string): string {
   return trimmed.slice(0, cutsCharacter ? MAX_BODY_CHARS - 1 : MAX_BODY_CHARS);
 }
 
+/** A text as the mails that it takes, each of which ends with a line or at least with a word. */
+export function mailParts(text: string): readonly string[] {
+  const parts: string[] = [];
+  let rest = text.trim();
+  while (rest !== '') {
+    const head = clampBody(rest);
+    const ends = head === rest ? [] : [head.lastIndexOf('\n'), head.lastIndexOf(' ')];
+    const end = ends.find((place) => place > MAX_BODY_CHARS / 2) ?? head.length;
+    parts.push(rest.slice(0, end).trimEnd());
+    rest = rest.slice(end).trim();
+  }
+  return parts;
+}
+
 export function jsonBytes(value: unknown): number {
   return utf8ByteLength(JSON.stringify(value));
 }

@@ -1,4 +1,4 @@
-import { newClientId } from '../../messaging/app-mail';
+import { mailParts, newClientId } from '../../messaging/app-mail';
 import type { AppMailSyncReason } from '../../messaging/app-mail-client';
 import { dropWatch } from '../../messaging/watches';
 import {
@@ -196,11 +196,15 @@ export class Threads implements ThreadsModule {
 
   async sendAppMail(thread: string, text: string, attachment: AppMailAttachment | null = null): Promise<void> {
     const { engine } = this;
-    const body = text.trim();
-    if (body === '') return;
-    await this.change(({ appMail }, createdAt) => {
-      const clientId = newClientId(createdAt, engine.random);
-      return appMail.recordAppMailOutbound({ thread, text: body, clientId, createdAt, attachment });
+    const parts = mailParts(text);
+    if (parts.length === 0) return;
+    await this.change(async ({ appMail }, now) => {
+      for (const [place, part] of parts.entries()) {
+        const createdAt = now + place;
+        const clientId = newClientId(createdAt, engine.random);
+        const mail = { thread, text: part, clientId, createdAt };
+        await appMail.recordAppMailOutbound({ ...mail, attachment: place === 0 ? attachment : null });
+      }
     });
     engine.features.reports.trackEvent('mail', 'sent', thread);
     engine.detach('appMail.sync', () => this.syncAppMail('send'));
