@@ -2,6 +2,7 @@ import { parseCallsign, pathBlocksInternet } from '../../core';
 import { stationPath } from '../../features/beacon/beacon-profile';
 import { deriveQrxState } from '../../features/services/bots/qrx-mailbox';
 import { addBuddies, type Buddy } from '../../messaging/buddies';
+import { isDelivered } from '../../messaging/delivery-status';
 import {
   armWatch,
   canWatch,
@@ -165,10 +166,24 @@ export class HeardWatches implements HeardWatchesModule {
   }
 
   delivered(messageId: string): void {
+    this.engine.detach('retryWhenHeard.delivered', async () => {
+      await this.engine.messaging.settle();
+      await this.withdrawNotice(messageId);
+    });
     const watch = watchFor(this.watches, messageId);
     if (!watch) return;
     this.keep(endCycle(this.watches, messageId, 'resolved', this.engine.now()).list);
     this.track('retry_when_heard_delivered', watch.cycleStartedAt === null ? 'manual' : 'heard');
+  }
+
+  /** A long message is told of with one of its parts, and has arrived with the last. */
+  private async withdrawNotice(messageId: string): Promise<void> {
+    const { store, notifications } = this.engine;
+    const message = await store.messages.getMessage(messageId);
+    if (!message) return;
+    const parts = message.groupId === null ? [message] : await store.messages.listGroup(message.groupId);
+    if (!parts.every(({ state }) => isDelivered(state))) return;
+    await notifications.dismissDeliveryFailed(parts.map(({ id }) => id));
   }
 
   /** Its station may be heard in two weeks, which is too late for what holds for the moment. */

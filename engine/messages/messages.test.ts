@@ -253,6 +253,23 @@ test('a long message that isn’t delivered is told of once, and the answer hold
   await until(() => station.app.heardWatches.length === 3);
 });
 
+test('a notification of what wasn’t delivered goes when it is', async () => {
+  const told: string[] = [];
+  const gone: string[] = [];
+  const notifications = {
+    ...NO_NOTIFICATIONS,
+    notifyDeliveryFailed: async ({ id }: { readonly id: string }) => void told.push(id),
+    dismissDeliveryFailed: async (ids: readonly string[]) => void gone.push(...ids),
+  };
+  const station = await startConnectedStation({ config: SHORT_LADDER, surroundings: { notifications } });
+  await station.app.send('Q1ABC', 'call me');
+  await station.time.advance(120_000);
+  await until(() => told.length === 1);
+  await station.hearOnAir(`Q1ABC>APRS::Q0OWN    :ack${/\{(..)/.exec(onAir(station)[0]!)?.[1]}`);
+  await until(() => gone.length > 0);
+  expect(gone).toEqual(told);
+});
+
 test.each([
   ['itself', (ack: string) => ack],
   ['through a gate', (ack: string) => `Q9GATE>APRS:}${ack.replace('>APRS', '>APRS,TCPIP,Q9GATE*')}`],

@@ -76,6 +76,7 @@ export interface Notifications {
   notifyBackgroundMail(text: string): Promise<void>;
   notifyConsoleAlert(title: string, body: string | null, url: string | null): Promise<void>;
   notifyDeliveryFailed(message: Message, kind: DeliveryFailure): Promise<void>;
+  dismissDeliveryFailed(messageIds: readonly string[]): Promise<void>;
   notifyEmergency(callsign: string): Promise<void>;
   notifyMobileAlert(approach: MobileApproach, units: UnitSet): Promise<void>;
   notifyTncBattery(channel: string, percent: number, volts: string): Promise<void>;
@@ -117,6 +118,7 @@ export const NO_NOTIFICATIONS: Notifications = {
   notifyBackgroundMail: nothing,
   notifyConsoleAlert: nothing,
   notifyDeliveryFailed: nothing,
+  dismissDeliveryFailed: nothing,
   notifyEmergency: nothing,
   notifyMobileAlert: nothing,
   notifyTncBattery: nothing,

@@ -8,7 +8,7 @@ import { appThreadLabel } from '../../messaging/app-mail';
 import { carModule } from '../../native/car';
 import { appThreadId, type Message } from '../../storage';
 import type { DeliveryFailure, InboundNotice, Notifications } from './api';
-import type { CarMessage, PresentedNotifications } from './back-end';
+import type { CarMessage, NotificationData, PresentedNotifications } from './back-end';
 import { DELIVERY_FAILED_CATEGORY } from './channels';
 import type { Poster } from './poster';
 
@@ -36,6 +36,7 @@ type MessageNotices = Pick<
   | 'notifyBackgroundMessage'
   | 'notifyBackgroundMail'
   | 'notifyDeliveryFailed'
+  | 'dismissDeliveryFailed'
   | 'dismissThreadNotifications'
 >;
 
@@ -74,6 +75,14 @@ export function messageNotices(poster: Poster, timing: Clocks): MessageNotices {
     if (isPosted && !isUpdate) shown.remember(identifier);
   }
 
+  async function dismissShown(isOver: (data: NotificationData) => boolean): Promise<void> {
+    if (!presented) return;
+    await poster.attempt(async () => {
+      const over = (await presented.list()).filter(({ data }) => isOver(data));
+      await Promise.all(over.map(({ identifier }) => presented.dismiss(identifier)));
+    });
+  }
+
   return {
     notifyInboundMessage: async (message, notice) => {
       if (!notice.muted) await inbound.run(() => postInboundMessage(message, notice));
@@ -95,13 +104,12 @@ export function messageNotices(poster: Poster, timing: Clocks): MessageNotices {
         channel: 'messages',
         category: DELIVERY_FAILED_CATEGORY[kind],
       }),
+    dismissDeliveryFailed: (messageIds) =>
+      dismissShown(({ messageId }) => messageId !== undefined && messageIds.includes(messageId)),
     dismissThreadNotifications: async (threadId) => {
-      if (!presented || threadId === '') return;
+      if (threadId === '') return;
       await inbound.settled();
-      await poster.attempt(async () => {
-        const ofThread = (await presented.list()).filter(({ data }) => data.threadId === threadId);
-        await Promise.all(ofThread.map(({ identifier }) => presented.dismiss(identifier)));
-      });
+      await dismissShown((data) => data.threadId === threadId);
     },
   };
 }

@@ -111,6 +111,15 @@ test('the parts of a long message share a notification, which alerts again once 
   expect(phone.shown.size).toBe(0);
 });
 
+test('what was delivered after all takes its notification along, and no other', async () => {
+  const phone = new FakeSystem();
+  const notifications = createNotifications(phone, time);
+  await notifications.notifyInboundMessage(part('in:1', 'one'), {});
+  for (const id of ['out:1', 'out:2']) await notifications.notifyDeliveryFailed(part(id, 'call me'), 'waiting');
+  await notifications.dismissDeliveryFailed(['out:1']);
+  expect([...phone.shown.values()].map(({ data }) => data.messageId)).toEqual(['in:1', 'out:2']);
+});
+
 test('a desktop, which can’t say what is shown, alerts once in half an hour for such a message', async () => {
   const desktop = new FakeSystem({ tellsWhatIsShown: false });
   const notifications = createNotifications(desktop, time);
