@@ -55,6 +55,16 @@ test('without a radio nobody goes on the air', async () => {
   screen.getByText(/^Hosting needs a radio: the bot only accepts HOST sent over RF/);
 });
 
+test.each([
+  [['>HOST', 'Send a position report to go on the air'], /^HOST AN OP/, 'The bot wants your position first'],
+  [['>CQ!'], 'SEND CQ', 'Asked the bot…'],
+  [['>CQ!', 'CQ! 1/1 1 N2CALL JO40 42'], 'SEND CQ', 'Nobody is on the air'],
+])('hours after %j nothing of that is said of now', async (talk, button, said) => {
+  await show(...talk, ...Array.from({ length: 121 }, () => '>'));
+  await press(button);
+  expect(screen.queryByText(said)).toBeNull();
+});
+
 test('a chaser gets the words that are chosen, and ending the op takes a second press', async () => {
   await show(...ON_AIR, 'DE N2CALL JO40 hi');
   await press('CONFIRM N2CALL');

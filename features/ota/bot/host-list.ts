@@ -50,7 +50,7 @@ type Positioned = { readonly [Axis in keyof LatLon]: number | null };
 /** The pages of one list come one after another. */
 const PAGE_SET_MS = 5 * MINUTE_MS;
 /** A host of whom nothing more was heard has gone off the air by then. */
-const HOST_LIFE_MS = 90 * MINUTE_MS;
+export const HOST_LIFE_MS = 90 * MINUTE_MS;
 
 interface Entry {
   readonly location: string | null;

@@ -144,6 +144,11 @@ export function endOverdue(session: OtaSession, now: number): OtaSession {
   return status !== 'live' || isRunning ? session : { ...session, status: 'ended', endedAt: closedAt, endedBy: null };
 }
 
+/** Whether the bot may still start an op for this HOST. */
+export function mayStillStart({ status, host }: OtaSession, now: number): boolean {
+  return status !== 'ended' && host !== null && now <= lastOnAirAt(host) + LONGEST_OP_MS;
+}
+
 /** Finds an op that runs without a HOST command in view: another device started it, or the command is too long ago. */
 function adoptRunningOp(
   messages: readonly Message[],

@@ -6,6 +6,7 @@ import { lastSent } from '../../services/sent-commands';
 import { sameStation } from '../bot/calls';
 import {
   extractHostList,
+  HOST_LIFE_MS,
   hostListStatus,
   type OtaHostList,
   type OtaHostListStatus,
@@ -23,6 +24,7 @@ export interface Hosts {
   readonly source: HostSource;
   readonly rows: readonly OtaHostRow[];
   readonly fromBot: OtaHostList;
+  /** Of the last CQ, while its answer would still say who is on the air. */
   readonly cqStatus: OtaHostListStatus;
   /** By callsign, for those that were called. */
   readonly chases: ReadonlyMap<string, OtaChase>;
@@ -46,16 +48,17 @@ export function useHosts({ bot: { messages }, site, stations, now }: OtaTab): Ho
   }, [stations, ownCall, units]);
   const fromBot = extractHostList(messages, { ...facts, now });
   const fromSite = useMemo(() => (snapshot ? hostsFromNow(snapshot, facts) : []), [snapshot, facts]);
-  const cqStatus = hostListStatus(messages, { hostCount: fromBot.hosts.length });
+  const hostCount = fromBot.hosts.length;
+  const recent = messages.filter(({ createdAt }) => createdAt >= now - HOST_LIFE_MS);
 
   const source = hostSource({
     chosen,
     fallback: HAS_BACK_END && mayFallBack,
     hasSnapshot: snapshot !== null,
     siteProblem: problem,
-    botHosts: fromBot.hosts.length,
+    botHosts: hostCount,
     siteHosts: fromSite.length,
-    botSilent: isBotSilent(cqStatus, lastSent(messages, 'CQ'), now),
+    botSilent: isBotSilent(hostListStatus(messages, { hostCount }), lastSent(messages, 'CQ'), now),
   });
   const rows = source === 'internet' ? fromSite : fromBot.hosts;
   const chases = new Map<string, OtaChase>();
@@ -65,5 +68,5 @@ export function useHosts({ bot: { messages }, site, stations, now }: OtaTab): Ho
     if (chase.status !== 'idle') chases.set(callsign, chase);
   }
   const uncalled = rows.filter(({ callsign }) => !sameStation(callsign, ownCall) && !chases.has(callsign)).length;
-  return { chosen, source, rows, fromBot, cqStatus, chases, uncalled };
+  return { chosen, source, rows, fromBot, cqStatus: hostListStatus(recent, { hostCount }), chases, uncalled };
 }

@@ -20,7 +20,7 @@ import { CommandPreview } from '../../delivery/command-preview';
 import { SendStatus } from '../../delivery/send-status';
 import { lastSent } from '../../services/sent-commands';
 import { withReferral } from '../../support/external-lookups';
-import { deriveHostingCheck, type OtaHostingCheck } from '../bot/session';
+import { deriveHostingCheck, mayStillStart, type OtaHostingCheck } from '../bot/session';
 import { OtaCard, OtaPrimaryButton } from '../kit';
 import { OTA_MESSAGE_LIMIT } from '../texts/saved-messages';
 import { useOtaStyles } from '../use-ota-styles';
@@ -80,7 +80,7 @@ export function HostSetupView({ tab, request, beacon }: HostSetupViewProps) {
           disabled={isSending || !hasCallsign || !canHost || over > 0}
           onPress={request.onHost}
         />
-        {tab.session && tab.session.status !== 'ended' && (
+        {tab.session && mayStillStart(tab.session, tab.now) && (
           <HostRequestStatus tab={tab} session={tab.session} beacon={beacon} radioHolder={request.radioHolder} />
         )}
         <CommandPreview
