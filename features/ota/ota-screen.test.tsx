@@ -9,7 +9,10 @@ import { press } from '../../test/use-screen';
 import { serviceRegistry } from '../services/service-directory';
 import { OtaScreen } from './ota-screen';
 import { DEFAULT_CARD_STYLE } from './share/card-style';
+import type { OtaNow, OtaOp } from './site/site-pages';
 
+const settings = vi.hoisted(() => ({ HAS_BACK_END: false }));
+vi.mock('../../foundation/build-settings', async (original) => Object.assign(settings, await original<object>()));
 vi.mock('../../native/place-finder', () => ({ findPlace: async () => null }));
 
 const send = vi.fn(async () => {});
@@ -18,14 +21,24 @@ const watchStations = vi.fn(async () => {});
 beforeEach(() => {
   leaveScreen();
   vi.clearAllMocks();
+  settings.HAS_BACK_END = false;
 });
+
+/** What the programme's site has told last. It can't be reached any more. */
+let cached: OtaNow | null = null;
 
 /** The tab after this talk with the bot, which ended a minute ago. */
 async function show(...talk: readonly string[]): Promise<ConfiguredStation> {
   const began = Date.now() - talk.length * 60_000;
   const messages = botTalk(...talk).map((message): Message => ({ ...message, createdAt: message.createdAt + began }));
   const engine = { registry: serviceRegistry([]), messagesFor: async () => messages, send, watchStations };
-  const ota = { cachedCardStyle: async () => DEFAULT_CARD_STYLE, refreshCardStyle: async () => DEFAULT_CARD_STYLE };
+  const ota = {
+    cachedOtaNow: async () => cached,
+    refreshOtaNow: async () => ({ kind: 'failed', reason: 'unreachable', cached }),
+    refreshOtaStation: async () => ({ kind: 'failed', reason: 'unreachable' }),
+    cachedCardStyle: async () => DEFAULT_CARD_STYLE,
+    refreshCardStyle: async () => DEFAULT_CARD_STYLE,
+  };
   const devices = {
     ota,
     opPlaces: { remember: async () => {} },
@@ -63,6 +76,17 @@ test.each([
   await show(...talk, ...Array.from({ length: 121 }, () => '>'));
   await press(button);
   expect(screen.queryByText(said)).toBeNull();
+});
+
+test.each([
+  [119, 'N3CALL'],
+  [120, 'N2CALL'],
+])('without internet, a list of %i minutes ago shows %s', async (minutes, host) => {
+  settings.HAS_BACK_END = true;
+  const op = { station: 'N3CALL', opNumber: 3, grid: null, startedAt: null, minutesLeft: 40 } as OtaOp;
+  cached = { fetchedAt: Date.now() - minutes * 60_000, cacheSeconds: 60, stale: false, onAir: [op], recent: [] };
+  await show('>CQ!', 'CQ! 1/1 1 N2CALL JO40 42');
+  screen.getByRole('button', { name: new RegExp(`^${host},`) });
 });
 
 test('a chaser gets the words that are chosen, and ending the op takes a second press', async () => {

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { useEngineValue } from '../../../engine/use-engine';
 import { HAS_BACK_END } from '../../../foundation/build-settings';
+import { HOUR_MS } from '../../../foundation/time/durations';
 import { useUnits } from '../../../ui';
 import { lastSent } from '../../services/sent-commands';
 import { sameStation } from '../bot/calls';
@@ -36,6 +37,9 @@ export function useChosenSource(): HostSource {
   return useEngineValue(({ config }) => (HAS_BACK_END ? config.otaSource : 'aprs'));
 }
 
+/** None of the ops in an older snapshot can still be on the air. */
+const LONGEST_OP_MS = 2 * HOUR_MS;
+
 export function useHosts({ bot: { messages }, site, stations, now }: OtaTab): Hosts {
   const units = useUnits();
   const ownCall = useEngineValue(({ identity }) => identity.call);
@@ -51,13 +55,14 @@ export function useHosts({ bot: { messages }, site, stations, now }: OtaTab): Ho
   const hostCount = fromBot.hosts.length;
   const recent = messages.filter(({ createdAt }) => createdAt >= now - HOST_LIFE_MS);
 
+  const isCurrent = snapshot !== null && now - snapshot.fetchedAt < LONGEST_OP_MS;
   const source = hostSource({
     chosen,
     fallback: HAS_BACK_END && mayFallBack,
-    hasSnapshot: snapshot !== null,
+    hasSnapshot: isCurrent,
     siteProblem: problem,
     botHosts: hostCount,
-    siteHosts: fromSite.length,
+    siteHosts: isCurrent ? fromSite.length : 0,
     botSilent: isBotSilent(hostListStatus(messages, { hostCount }), lastSent(messages, 'CQ'), now),
   });
   const rows = source === 'internet' ? fromSite : fromBot.hosts;
