@@ -125,6 +125,22 @@ test('a picture is filed with the Morse code around it, its sender and its sound
   expect(again.state().pictures).toEqual(state().pictures);
 });
 
+test.each([
+  [59, 'DB0XY'],
+  [60, undefined],
+])('Morse code %i seconds before a picture makes its sender %s', async (seconds, sender) => {
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
+  const { receiver, state, tell } = receiverOnModem();
+  await receiver.startListening(OPTIONS);
+  tell('identified', { text: 'DE DB0XY', final: true, after: false, pitchHz: 800, wpm: 20, picture: '' });
+  vi.advanceTimersByTime(seconds * 1000);
+  tell('started', { mode: 'PD120', fromVis: true, height: 496 });
+  vi.useRealTimers();
+  tell('finished', finished('0-cw.png'));
+  expect(state().pictures.find(({ id }) => id === '0-cw.png')?.sender).toBe(sender);
+  await receiver.deletePicture('0-cw.png');
+});
+
 test('a picture belongs to the pass of the ISS that it came in, and may be saved at once', async () => {
   const { receiver, modem, state, tell } = receiverOnModem();
   await receiver.startListening({ ...OPTIONS, autoSave: () => true });

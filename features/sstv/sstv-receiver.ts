@@ -3,6 +3,7 @@ import { detached } from '../../foundation/detached';
 import type { LatLon } from '../../foundation/great-circle';
 import { noteApp } from '../../foundation/logs/app-log';
 import { steadyTimeOfDay, timeOfDay } from '../../foundation/time/timing';
+import { uptime } from '../../foundation/time/uptime';
 import { saveRefusal } from '../../links/save-refusal';
 import type * as sstvSound from '../../links/sound/sstv';
 import type { SoundDevice, SstvEvents } from '../../native/link-modules/api';
@@ -68,6 +69,8 @@ interface SstvReceiverDeps {
 export type SaveResult = 'saved' | 'needs-share' | 'refused' | 'failed';
 
 const BEFORE_PICTURE_MS = 1_200_000;
+/** Morse code that was heard longer before a picture comes from somebody else, such as a repeater. */
+const CW_BEFORE_PICTURE_MS = 60_000;
 const HOURS_AROUND_PICTURE = 0.75;
 const NOTABLE_MISTUNE_HZ = 10;
 /** Of a recording whose length the modem doesn't tell. */
@@ -83,6 +86,7 @@ export class SstvReceiver {
   private isFollowing = false;
   private options: SstvListenOptions | null = null;
   private speakerOn = false;
+  private cwHeardAt = 0;
   /** Counts what is played and stopped. */
   private playbacks = 0;
   /** Why it shall stop as soon as it has started. */
@@ -279,7 +283,7 @@ export class SstvReceiver {
     const tuning = off < NOTABLE_MISTUNE_HZ ? '' : `, tuned ${off} Hz ${mistune > 0 ? 'high' : 'low'}, corrected`;
     const how = fromVis ? 'from its header' : 'joined late, from its sync pulses';
     noteApp('sstv', `picture started: ${mode}, ${how}${tuning}`);
-    const { heard } = this.state.get();
+    const heard = uptime() - this.cwHeardAt < CW_BEFORE_PICTURE_MS && this.state.get().heard;
     const live: SstvLive = {
       ...{ mode, fromVis, height, linesDone: 0 },
       ...(picture && { id: pictureIdOf(picture) }),
@@ -331,6 +335,7 @@ export class SstvReceiver {
       noteApp('sstv', `CW ${after ? 'after' : 'before'} the picture: "${text}" (${sound}), ${sender}`);
     }
     if (picture === '') {
+      this.cwHeardAt = uptime();
       this.change({ heard: text });
       return;
     }
