@@ -41,7 +41,7 @@ export function LogSection({ height }: LogSectionProps) {
   const t = useT();
   const { cw } = useStation();
   const { lines, sending } = useCw();
-  const { clock } = useClock();
+  const { dayClock } = useClock();
   const isComputer = useDesktop();
   const [problem, setProblem] = useState<string | null>(null);
   const [copied, copy] = useCopied(COPIED_MS);
@@ -49,7 +49,7 @@ export function LogSection({ height }: LogSectionProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: every text that is sent ends what was told before it
   useEffect(() => setProblem(null), [sendingId]);
 
-  const asText = () => logAsText(lines, clock, { heard: t('cw.log.heard'), sent: t('cw.log.sent') });
+  const asText = () => logAsText(lines, dayClock, { heard: t('cw.log.heard'), sent: t('cw.log.sent') });
 
   async function share() {
     const options = { kind: TEXT_KIND, dialogTitle: t('cw.log.shareTitle') };
@@ -103,7 +103,7 @@ function LogBox({ height }: LogSectionProps) {
   const { type } = useTheme();
   const t = useT();
   const { lines, sending } = useCw();
-  const { clock } = useClock();
+  const { dayClock } = useClock();
   const box = useRef<FollowingScrollHandle>(null);
   const sendingId = sending?.id;
   useEffect(() => {
@@ -124,7 +124,7 @@ function LogBox({ height }: LogSectionProps) {
           <KeptLine
             key={line.id}
             line={line}
-            clock={clock}
+            clock={dayClock}
             sendingAt={line.id === sendingId ? sending?.position : undefined}
           />
         ))}

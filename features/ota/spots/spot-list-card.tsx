@@ -31,13 +31,13 @@ export function SpotListCard({ list, messages, now }: SpotListCardProps) {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
-  const { clock } = useClock();
+  const { dayClock } = useClock();
   const { asked, askedAt, spots, notes, query } = list;
   return (
     <View style={shared.block}>
       <View style={styles.head}>
         <Text style={styles.asked}>{asked}</Text>
-        <Text style={type.caption}>{clock(askedAt)}</Text>
+        <Text style={type.caption}>{dayClock(askedAt)}</Text>
       </View>
       {spots.length > 0 && <SpotTable spots={spots} />}
       <BotLines lines={notes} />

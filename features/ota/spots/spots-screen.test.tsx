@@ -82,3 +82,10 @@ test('gateways take one spot a minute, and any question', async () => {
   await press('ASK WHO IS ON THE AIR');
   expect(sent()).toEqual([['APSPOT', 'spots POTA CW', { requestAck: true }]]);
 });
+
+test('who was on the air yesterday isn’t taken for today', async () => {
+  await show([24 * 60, '/spots/3']);
+  await press('On the air', 'radio');
+  await press('SOTA', 'radio');
+  screen.getByText(/^Apr 30 \d/);
+});

@@ -41,12 +41,12 @@ export function RequestCard({ request, title, waiting, copy, stripe, children }:
   const shared = useShared();
   const styles = useStyles();
   const { type } = useTheme();
-  const { clock } = useClock();
+  const { dayClock } = useClock();
   return (
     <View style={[shared.block, stripe !== undefined && look.bar(stripe, 4)]}>
       <View style={styles.head}>
         <View style={styles.title}>{title}</View>
-        <Text style={type.caption}>{clock(request.askedAt)}</Text>
+        <Text style={type.caption}>{dayClock(request.askedAt)}</Text>
       </View>
       {children}
       {waiting !== null && <Text style={type.secondary}>{waiting}</Text>}

@@ -2,9 +2,8 @@ import { useRouter } from 'expo-router';
 import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../../engine/use-engine';
-import { dateShort, isSameLocalDay, roughDuration } from '../../../foundation/locale/format-time';
+import { roughDuration } from '../../../foundation/locale/format-time';
 import { type Translate, useT } from '../../../foundation/locale/i18n-provider';
-import { timeOfDay } from '../../../foundation/time/timing';
 import type { TrackPoint } from '../../../storage';
 import {
   Group,
@@ -90,9 +89,8 @@ interface ReportRowProps {
 function ReportRow({ point, open, onPress }: ReportRowProps) {
   const styles = useStyles();
   const units = useUnits();
-  const { clock } = useClock();
+  const { dayClock } = useClock();
   const { at, speed, course, altitude, latitude, longitude } = point;
-  const time = isSameLocalDay(at, timeOfDay()) ? clock(at) : `${dateShort(at)} ${clock(at)}`;
   const known = [
     speed !== null && units.speed(speed),
     course !== null && degrees(course),
@@ -100,7 +98,7 @@ function ReportRow({ point, open, onPress }: ReportRowProps) {
   ].filter((fact) => fact !== false);
   return (
     <Touchable role="button" aria-expanded={open} wash={!open} scaleTo={1} onPress={onPress} style={styles.row}>
-      <Text style={styles.time}>{time}</Text>
+      <Text style={styles.time}>{dayClock(at)}</Text>
       <Text numberOfLines={1} style={styles.summary}>
         {known.length > 0 ? known.join(' · ') : coordinates(latitude, longitude, 4)}
       </Text>
