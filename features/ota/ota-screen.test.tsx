@@ -70,6 +70,7 @@ test('without a radio nobody goes on the air', async () => {
 
 test.each([
   [['>HOST', 'Send a position report to go on the air'], /^HOST AN OP/, 'The bot wants your position first'],
+  [['>INFO!'], /^HOST AN OP/, /^Asked .* waiting for the bot/],
   [['>CQ!'], 'SEND CQ', 'Asked the bot…'],
   [['>CQ!', 'CQ! 1/1 1 N2CALL JO40 42'], 'SEND CQ', 'Nobody is on the air'],
 ])('hours after %j nothing of that is said of now', async (talk, button, said) => {

@@ -75,7 +75,7 @@ interface SessionOptions {
 }
 
 /** An op runs no longer. */
-const LONGEST_OP_MS = 2 * HOUR_MS;
+export const LONGEST_OP_MS = 2 * HOUR_MS;
 /** The bot still tells how it went, and passes on who called at the last moment. */
 const AFTER_END_MS = 300_000;
 

@@ -1,7 +1,6 @@
 import { useMemo } from 'react';
 import { useEngineValue } from '../../../engine/use-engine';
 import { HAS_BACK_END } from '../../../foundation/build-settings';
-import { HOUR_MS } from '../../../foundation/time/durations';
 import { useUnits } from '../../../ui';
 import { lastSent } from '../../services/sent-commands';
 import { sameStation } from '../bot/calls';
@@ -13,6 +12,7 @@ import {
   type OtaHostListStatus,
   type OtaHostRow,
 } from '../bot/host-list';
+import { LONGEST_OP_MS } from '../bot/session';
 import { hostsFromNow, opStartedAtFor } from '../site/site-now';
 import { type HostSource, hostSource, isBotSilent } from '../tab-mode';
 import type { OtaTab } from '../use-ota-tab';
@@ -37,9 +37,6 @@ export function useChosenSource(): HostSource {
   return useEngineValue(({ config }) => (HAS_BACK_END ? config.otaSource : 'aprs'));
 }
 
-/** None of the ops in an older snapshot can still be on the air. */
-const LONGEST_OP_MS = 2 * HOUR_MS;
-
 export function useHosts({ bot: { messages }, site, stations, now }: OtaTab): Hosts {
   const units = useUnits();
   const ownCall = useEngineValue(({ identity }) => identity.call);
@@ -55,6 +52,7 @@ export function useHosts({ bot: { messages }, site, stations, now }: OtaTab): Ho
   const hostCount = fromBot.hosts.length;
   const recent = messages.filter(({ createdAt }) => createdAt >= now - HOST_LIFE_MS);
 
+  // None of the ops in an older snapshot can still be on the air.
   const isCurrent = snapshot !== null && now - snapshot.fetchedAt < LONGEST_OP_MS;
   const source = hostSource({
     chosen,

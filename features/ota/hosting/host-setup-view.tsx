@@ -20,7 +20,7 @@ import { CommandPreview } from '../../delivery/command-preview';
 import { SendStatus } from '../../delivery/send-status';
 import { lastSent } from '../../services/sent-commands';
 import { withReferral } from '../../support/external-lookups';
-import { deriveHostingCheck, mayStillStart, type OtaHostingCheck } from '../bot/session';
+import { deriveHostingCheck, LONGEST_OP_MS, mayStillStart, type OtaHostingCheck } from '../bot/session';
 import { OtaCard, OtaPrimaryButton } from '../kit';
 import { OTA_MESSAGE_LIMIT } from '../texts/saved-messages';
 import { useOtaStyles } from '../use-ota-styles';
@@ -122,7 +122,8 @@ function AlreadyOnAir({ tab: { bot, now } }: Pick<HostSetupViewProps, 'tab'>) {
   const ownCall = useEngineValue(({ identity }) => identity.call);
   const callsign = useEngineValue(({ identity }) => formatCallsign(identity));
   const { manifest, messages, commands } = bot;
-  const check = deriveHostingCheck(messages, ownCall);
+  const recent = messages.filter(({ createdAt }) => createdAt >= now - LONGEST_OP_MS);
+  const check = deriveHostingCheck(recent, ownCall);
   const isBusy = commands.busy !== null;
   const title = t(commands.busy === ASKING ? 'ota.host.asking' : 'ota.host.alreadyOn');
   return (
