@@ -85,7 +85,7 @@ function ReadCard({ read, isMoving, commands }: ReadCardProps) {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
-  const { clock } = useClock();
+  const { dayClock } = useClock();
   const now = useNow(true);
   const { sender, recipient, position, total, sentAt, body, receivedAt } = read;
   const button = { commands, disabled: isMoving, style: styles.button };
@@ -94,7 +94,7 @@ function ReadCard({ read, isMoving, commands }: ReadCardProps) {
       <View style={styles.top}>
         <Callsign value={sender} />
         <ServiceMark label={`${position}/${total}`} />
-        <Text style={[type.caption, styles.sentAt]}>{t('qrx.readCard.sentAt', { time: clock(sentAt) })}</Text>
+        <Text style={[type.caption, styles.sentAt]}>{t('qrx.readCard.sentAt', { time: dayClock(sentAt) })}</Text>
       </View>
       {body === null ? (
         <Text style={type.secondary}>{t('qrx.readCard.bodyPending')}</Text>

@@ -74,7 +74,7 @@ interface MessageRowProps {
 
 function MessageRow({ from, at, text, onPress }: MessageRowProps) {
   const styles = useStyles();
-  const { clock } = useClock();
+  const { dayClock } = useClock();
   return (
     <Touchable
       role="link"
@@ -84,7 +84,7 @@ function MessageRow({ from, at, text, onPress }: MessageRowProps) {
     >
       <View style={styles.head}>
         <Text style={styles.from}>{from}</Text>
-        <Text style={styles.time}>{clock(at)}</Text>
+        <Text style={styles.time}>{dayClock(at)}</Text>
       </View>
       <Text numberOfLines={3} style={styles.text}>
         {text}

@@ -20,7 +20,7 @@ export function RawPacketList<Packet extends RawPacket>({ packets, caption, onOp
   const styles = useStyles();
   const t = useT();
   const router = useRouter();
-  const { clock } = useClock();
+  const { dayClock } = useClock();
   if (packets.length === 0) return <Text style={styles.none}>{t('station.recentPackets.none')}</Text>;
   const lines = packets.map(({ raw }) => decodeWireText(raw));
   const open = onOpen ?? (({ id }: Packet) => router.push(`/packet/${id}`));
@@ -40,7 +40,7 @@ export function RawPacketList<Packet extends RawPacket>({ packets, caption, onOp
             onPress={() => open(packet)}
             style={({ pressed }) => [styles.row, pressed && styles.pressed]}
           >
-            <Text style={styles.time}>{clock(packet.receivedAt)}</Text>
+            <Text style={styles.time}>{dayClock(packet.receivedAt)}</Text>
             <Text numberOfLines={3} style={styles.line}>
               {brokenAtHops(lines[index] ?? '')}
             </Text>
