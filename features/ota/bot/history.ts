@@ -152,7 +152,14 @@ function belongsToHostedOp(message: Message, { blasts, contacts }: OtaSession): 
   switch (line.kind) {
     case 'call':
     case 'now-chasing':
+    case 'already-chasing':
+    case 'no-beacon':
+    case 'ask-hosts':
+    case 'host-page':
+    case 'hosts':
       return false;
+    case 'not-on-air':
+      return sameStation(line.callsign, message.own);
     case 'blast':
       return blasts.some(isThis);
     case 'relay':

@@ -172,11 +172,14 @@ test('the history has every op with the lines that belong to it', () => {
     'DE N5CALL FM19 QSL 73',
     '>DONE',
     'Op complete! 12 QSOs, 40 pts. ota.example/N0CALL/3',
+    "N6CALL isn't on the air",
+    '>CQ!',
+    'CQ! 1/1 1 N5CALL FM19 42',
   );
   const history = deriveOtaHistory(talk, { ownCall });
   expect(history.map((op) => [op.key, describeOtaOp(op), op.url])).toEqual([
     ['chase:8', 'Worked: QSL received', null],
-    ['chase:7', 'Called: nothing heard back', null],
+    ['chase:7', 'Refused by the bot', null],
     ['chase:5', 'Worked: QSL received', 'https://ota.example/N5CALL/8'],
     ['host:1', '12 QSOs · 40 pts', 'https://ota.example/N0CALL/3'],
   ]);
