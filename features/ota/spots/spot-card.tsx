@@ -1,8 +1,9 @@
 import { Text, View } from 'react-native';
-import { useT } from '../../../foundation/locale/i18n-provider';
+import { type Translate, useT } from '../../../foundation/locale/i18n-provider';
 import { t as translate } from '../../../foundation/locale/language';
 import { look } from '../../../native/look';
 import { fonts, makeStyles, useShared, useTheme } from '../../../ui';
+import { deliveryStateLabel } from '../../delivery/delivery-texts';
 import { SendStatus } from '../../delivery/send-status';
 import { BotLines } from '../../services/bots/request-result';
 import { POTA_SPOT_LIFE_MS, type SpotEntry, type SpotProblem } from './spots';
@@ -42,11 +43,12 @@ export function SpotCard({ spot, now, clock }: SpotCardProps) {
     unanswered: colors.brand500,
   }[outcome];
   const title = outcome === 'posted' && qrt ? 'qrtPosted' : outcome;
-  const detail = spotDetail(spot, now, clock);
+  const unsent = unsentLabel(spot, t);
+  const detail = unsent === null ? spotDetail(spot, now, clock) : null;
   return (
     <View style={[shared.block, look.bar(edge, 4)]}>
       <Text role="status" style={type.bodyStrong}>
-        {t(`spots.status.${title}`, { site: siteOf(spot) })}
+        {unsent ?? t(`spots.status.${title}`, { site: siteOf(spot) })}
       </Text>
       <View style={styles.cells}>
         <Cell label={t('spots.cell.reference')} value={reference} />
@@ -78,6 +80,12 @@ function Cell({ label, value }: { readonly label: string; readonly value: string
       </Text>
     </View>
   );
+}
+
+/** What holds up a spot that hasn't left yet; null for any other. */
+function unsentLabel({ outcome, message }: SpotEntry, t: Translate): string | null {
+  const isOpen = outcome === 'waiting' || outcome === 'unanswered';
+  return isOpen && message.transmittedAt === null ? deliveryStateLabel(message.state, t) : null;
 }
 
 function siteOf({ sites, program }: SpotEntry): string {

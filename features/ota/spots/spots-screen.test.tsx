@@ -1,5 +1,6 @@
 import { act, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { DeliveryState } from '../../../storage';
 import { showConfigured } from '../../../test/configured-station';
 import { leaveScreen } from '../../../test/screen-router';
 import { storedMessage } from '../../../test/stored-message';
@@ -19,9 +20,11 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers());
 
 /** The screen after these spots, which went out so many minutes ago. */
-async function show(...spots: readonly (readonly [minutesAgo: number, text: string])[]): Promise<void> {
-  const sent = spots.map(([minutesAgo, text]) =>
-    storedMessage({ id: text, direction: 'out', text, createdAt: NOW - minutesAgo * MINUTE }),
+async function show(
+  ...spots: readonly (readonly [minutesAgo: number, text: string, state?: DeliveryState])[]
+): Promise<void> {
+  const sent = spots.map(([minutesAgo, text, state = null]) =>
+    storedMessage({ id: text, direction: 'out', text, state, createdAt: NOW - minutesAgo * MINUTE }),
   );
   const messagesFor = async (thread: string) => {
     if (thread === 'service:APSPOT') return sent.filter(({ text }) => text.startsWith('!'));
@@ -81,6 +84,12 @@ test('gateways take one spot a minute, and any question', async () => {
   await press('CW', 'radio');
   await press('ASK WHO IS ON THE AIR');
   expect(sent()).toEqual([['APSPOT', 'spots POTA CW', { requestAck: true }]]);
+});
+
+test('a spot that waits for a link isn’t called sent', async () => {
+  await show([5, '! POTA US-0050 14.285 SSB CQ POTA', 'queued']);
+  expect(screen.queryByText('Sent, not confirmed')).toBeNull();
+  screen.getByText('Queued');
 });
 
 test('who was on the air yesterday isn’t taken for today', async () => {

@@ -86,6 +86,8 @@ test('an answer counts for half an hour', () => {
   const outcome = (...replies: readonly ReturnType<typeof dupe>[]) =>
     deriveSpots([spot, ...replies], 'aprs2sota', MINUTE)[0]?.outcome;
   expect([outcome(), outcome(dupe(30)), outcome(dupe(31))]).toEqual(['waiting', 'duplicate', 'waiting']);
+  const late = { ...spot, transmittedAt: 40 * MINUTE };
+  expect(deriveSpots([late, dupe(41)], 'aprs2sota', 41 * MINUTE)[0]?.outcome).toBe('duplicate');
 });
 
 test('an activation is the run of spots from one place', () => {

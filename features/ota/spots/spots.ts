@@ -86,14 +86,14 @@ export function deriveSpots(messages: readonly Message[], service: SpotService, 
       continue;
     }
     const open = isOpen ? told.at(-1) : undefined;
-    if (!open || message.createdAt > open.message.createdAt + ANSWER_MS) continue;
+    if (!open || message.createdAt > sentAt(open.message) + ANSWER_MS) continue;
     const reply = readReply(text, service, open.spot.reference);
     // The same answer may arrive over radio and over the internet.
     if (reply.kind !== 'list' && !open.replies.has(text)) open.replies.set(text, reply);
   }
   return told.map(({ message, spot, replies }) => {
     const read = [...replies.values()];
-    const at = message.createdAt;
+    const at = sentAt(message);
     return {
       ...spot,
       id: message.id,
@@ -106,6 +106,11 @@ export function deriveSpots(messages: readonly Message[], service: SpotService, 
       replies: [...replies.keys()],
     };
   });
+}
+
+/** Without a link, a message waits for up to an hour. */
+function sentAt({ transmittedAt, createdAt }: Message): number {
+  return transmittedAt ?? createdAt;
 }
 
 function outcomeOf({ program }: ParsedSpot, replies: readonly SpotReply[], age: number): SpotEntry['outcome'] {
@@ -172,7 +177,7 @@ export function deriveSpotLists(messages: readonly Message[], service: SpotServi
       else open = null;
       continue;
     }
-    if (!open || message.createdAt > open.query.createdAt + ANSWER_MS || open.lines.has(text)) continue;
+    if (!open || message.createdAt > sentAt(open.query) + ANSWER_MS || open.lines.has(text)) continue;
     open.lines.add(text);
     const row = parseListLine(text, service);
     if (row) open.spots.push(row);
