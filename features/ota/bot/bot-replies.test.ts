@@ -122,6 +122,7 @@ test('the last answer to a blast counts, for five minutes', () => {
   expect(blastOutcome([sent, receipt], sent)).toEqual({ kind: 'sent', stations: 4, at: 2000 });
   expect(blastOutcome([refusal, receipt, late], sent)).toMatchObject({ kind: 'refused', at: 301_000 });
   expect(blastOutcome([late], sent)).toBeNull();
+  expect(blastOutcome([late], { ...sent, resolvedAt: 300_000 }), 'only a late copy got through').not.toBeNull();
 });
 
 test('a blast belongs to the op that it names, or else to its sender', () => {

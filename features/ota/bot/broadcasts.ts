@@ -2,7 +2,7 @@ import type { Message } from '../../../storage';
 import { readReply } from '../../winlink/bot-replies';
 import { type OtaBlast, readBotLine } from './bot-replies';
 import { sameStation } from './calls';
-import { byTime, lineOf, linesOf } from './thread-lines';
+import { byTime, lastOnAirAt, lineOf, linesOf } from './thread-lines';
 
 /** Whether a service tells this to many, or by itself: it answers nothing that the operator has asked. */
 export function isServiceBroadcast(text: string): boolean {
@@ -28,7 +28,7 @@ export function blastOutcome(messages: readonly Message[], sent: Message): OtaBl
   let outcome: OtaBlastOutcome | null = null;
   for (const message of messages) {
     const { text, createdAt: at } = message;
-    const isInTime = at > sent.createdAt && at <= sent.createdAt + ANSWER_MS;
+    const isInTime = at > sent.createdAt && at <= lastOnAirAt(sent) + ANSWER_MS;
     if (!isInTime || at < (outcome?.at ?? at)) continue;
     const line = lineOf(message);
     if (line.kind === 'blast-sent') outcome = { kind: 'sent', stations: line.stations, at };

@@ -2,7 +2,7 @@ import type { Message } from '../../../storage';
 import type { OtaInfo } from './bot-replies';
 import { blastOutcome, blastsOn, type OtaBlastOutcome, type OtaReceivedBlast } from './broadcasts';
 import { sameStation } from './calls';
-import { isBetween, isInbound, type Line, lineOf, linesOf } from './thread-lines';
+import { isBetween, isInbound, type Line, lastOnAirAt, lineOf, linesOf } from './thread-lines';
 
 /** What the conversation with the bot tells about one host, beside the chase itself. */
 export interface HostTalk {
@@ -41,9 +41,10 @@ export function hostTalk(messages: readonly Message[], host: string, now: number
   };
 }
 
-function repliesTo({ createdAt: askedAt }: Message, messages: readonly Message[], host: string): readonly Message[] {
+function repliesTo(question: Message, messages: readonly Message[], host: string): readonly Message[] {
+  const until = lastOnAirAt(question) + INFO_ANSWER_MS;
   return messages
-    .filter((message) => isInbound(message) && isBetween(message, askedAt, askedAt + INFO_ANSWER_MS))
+    .filter((message) => isInbound(message) && isBetween(message, question.createdAt, until))
     .filter((message) => !isAboutElse(lineOf(message), host))
     .slice(0, MOST_REPLIES);
 }
