@@ -27,11 +27,16 @@ beforeEach(() => {
 /** What the programme's site has told last. It can't be reached any more. */
 let cached: OtaNow | null = null;
 
-/** The tab after this talk with the bot, which ended a minute ago. */
-async function show(...talk: readonly string[]): Promise<ConfiguredStation> {
+/** This talk with the bot, which ended a minute ago. */
+function said(...talk: readonly string[]) {
   const began = Date.now() - talk.length * 60_000;
   const messages = botTalk(...talk).map((message): Message => ({ ...message, createdAt: message.createdAt + began }));
-  const engine = { registry: serviceRegistry([]), messagesFor: async () => messages, send, watchStations };
+  return { messagesFor: async () => messages };
+}
+
+/** The tab after this talk with the bot. */
+async function show(...talk: readonly string[]): Promise<ConfiguredStation> {
+  const engine = { registry: serviceRegistry([]), ...said(...talk), send, watchStations };
   const ota = {
     cachedOtaNow: async () => cached,
     refreshOtaNow: async () => ({ kind: 'failed', reason: 'unreachable', cached }),
@@ -66,6 +71,16 @@ test('without a radio nobody goes on the air', async () => {
   await press('HOST AN OP');
   expect(sent()).toEqual([]);
   screen.getByText(/^Hosting needs a radio: the bot only accepts HOST sent over RF/);
+});
+
+test('why a position report failed is said of the op that it was for, and not of the next', async () => {
+  const station = await show('>HOST', 'Send a position report to go on the air');
+  await station.show({ beaconNow: async () => 'No beacon is enabled.' });
+  await press(/^HOST AN OP/);
+  await press('SEND POSITION REPORT');
+  screen.getByText('No beacon is enabled.');
+  await station.show(said('>HOST'));
+  expect(screen.queryByText('No beacon is enabled.')).toBeNull();
 });
 
 test.each([

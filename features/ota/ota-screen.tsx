@@ -99,7 +99,7 @@ function OtaPages(props: OtaListProps & { readonly manifest: ServiceManifest }) 
   const ota = useOtaStyles();
   const tab = useOtaTab(manifest, inSight);
   const request = useHostRequest(tab.bot);
-  const beacon = useHostBeacon();
+  const beacon = useHostBeacon(tab.session?.startedAt ?? null);
   const [desk, setDesk] = useState<OpDesk>(EMPTY_DESK);
   const [segment, setSegment] = useState<HomeSegment>(opsOpen ? 'ops' : 'air');
   const [onlyUnworked, setOnlyUnworked] = useState(false);

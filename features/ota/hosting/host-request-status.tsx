@@ -128,11 +128,10 @@ function PositionReport({ session, beacon }: Pick<HostRequestStatusProps, 'sessi
   const holder = useEngineValue((engine) => engine.leaseHolder);
   const beacons = useEngineValue(({ config }) => config.beacons);
   const unfit = describePositionBeaconProblem(positionBeaconProblem(beacons, callsign), callsign);
-  const sent = beacon.problem === null && beacon.sent?.askedAt === session.startedAt ? beacon.sent : null;
 
   function label(): string {
     if (beacon.isSending) return t('ota.host.beaconSending');
-    if (sent) return t('ota.host.beaconAgain');
+    if (beacon.sentBy) return t('ota.host.beaconAgain');
     return holder === null ? t('ota.host.beaconSend') : t('ota.host.beaconAsk', { holder });
   }
 
@@ -140,13 +139,10 @@ function PositionReport({ session, beacon }: Pick<HostRequestStatusProps, 'sessi
     <>
       {holder !== null && <Text style={ota.meta}>{t('ota.host.beaconViaHolder', { holder })}</Text>}
       {unfit !== null && <Text style={ota.problem}>{unfit}</Text>}
-      <OtaPrimaryButton
-        size="small"
-        label={label()}
-        disabled={beacon.isSending}
-        onPress={() => beacon.send(session.startedAt)}
-      />
-      {sent && <Sent session={session} callsign={callsign} answer={sent.by === 'holder' ? beacon.answer : null} />}
+      <OtaPrimaryButton size="small" label={label()} disabled={beacon.isSending} onPress={beacon.send} />
+      {beacon.sentBy && (
+        <Sent session={session} callsign={callsign} answer={beacon.sentBy === 'holder' ? beacon.answer : null} />
+      )}
     </>
   );
 }

@@ -9,44 +9,39 @@ import { useStationBeacon } from '../../cloud/remote-station/use-station-beacon'
 export interface HostBeacon {
   readonly isSending: boolean;
   readonly problem: string | null;
-  /** The last one that went out. */
-  readonly sent: SentReport | null;
+  /** Who sent the last one: this station, or the user's device that is on the air as it. */
+  readonly sentBy: 'this-station' | 'holder' | null;
   /** What that device has made of it; null while it wasn't asked. */
   readonly answer: TonedText | null;
-  /** For the op that was asked for at this time. */
-  send(askedAt: number): void;
+  send(): void;
 }
 
-interface SentReport {
-  readonly askedAt: number;
-  /** This station, or the user's device that is on the air as it. */
-  readonly by: 'this-station' | 'holder';
-}
+type Outcome = Pick<HostBeacon, 'problem' | 'sentBy'>;
 
-export function useHostBeacon(): HostBeacon {
+const NOTHING_SENT: Outcome = { problem: null, sentBy: null };
+
+/** For the op that was asked for at this time: what came of a report says nothing about the next one. */
+export function useHostBeacon(askedAt: number | null): HostBeacon {
   const beaconNow = useEngineValue((engine) => engine.beaconNow);
   const station = useStationBeacon();
   const { busy, run } = useOneAction<'beacon'>();
-  const [problem, setProblem] = useState<string | null>(null);
-  const [sent, setSent] = useState<SentReport | null>(null);
+  const [last, setLast] = useState({ askedAt, ...NOTHING_SENT });
+  const { problem, sentBy } = last.askedAt === askedAt ? last : NOTHING_SENT;
+  const note = (outcome: Outcome) => setLast({ askedAt, ...outcome });
 
-  async function send(askedAt: number) {
+  async function send() {
     hapticTap();
-    setProblem(null);
+    note({ problem: null, sentBy });
     const outcome = await station.send(() => beaconNow({ route: 'rf' }));
-    if (outcome.kind === 'problem') setProblem(outcome.text);
-    else setSent({ askedAt, by: outcome.kind === 'asked' ? 'holder' : 'this-station' });
+    if (outcome.kind === 'problem') note({ problem: outcome.text, sentBy: null });
+    else note({ problem: null, sentBy: outcome.kind === 'asked' ? 'holder' : 'this-station' });
   }
 
   return {
     isSending: busy !== null,
     problem,
-    sent,
+    sentBy,
     answer: station.answer,
-    send: (askedAt) =>
-      detached(
-        'ota.beacon',
-        run('beacon', () => send(askedAt)),
-      ),
+    send: () => detached('ota.beacon', run('beacon', send)),
   };
 }

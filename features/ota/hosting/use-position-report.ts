@@ -26,7 +26,7 @@ export function usePositionReport(chase: OtaChase, now: number): PositionReport 
   const packets = usePacketsValue((view) => view.packets);
   const [pressedAt, setPressedAt] = useState<number | null>(null);
   const [isSending, setSending] = useState(false);
-  const [problem, setProblem] = useState<string | null>(null);
+  const [problem, setProblem] = useState<{ readonly askedAt: number | null; readonly text: string } | null>(null);
   const station = useStationBeacon();
   const own = formatCallsign(identity);
   const askedAt = chase.positionRequestedAt;
@@ -47,7 +47,7 @@ export function usePositionReport(chase: OtaChase, now: number): PositionReport 
     setProblem(null);
     try {
       const outcome = await station.send(() => beaconNow({ everywhere: true }));
-      if (outcome.kind === 'problem') setProblem(outcome.text);
+      if (outcome.kind === 'problem') setProblem({ askedAt, text: outcome.text });
       // The other device's next report tells when its beacon went out; without reports there is only the asking to go by.
       else if (outcome.kind === 'sent' || !holderReport) setPressedAt(timeOfDay());
     } finally {
@@ -59,7 +59,7 @@ export function usePositionReport(chase: OtaChase, now: number): PositionReport 
     ...position,
     isSending,
     beaconProblem: describePositionBeaconProblem(positionBeaconProblem(config.beacons, own), own),
-    note: problem === null ? station.answer : { text: problem, tone: 'bad' },
+    note: problem?.askedAt === askedAt ? { text: problem.text, tone: 'bad' } : station.answer,
     send: () => detached('otaHost.sendPosition', send()),
   };
 }
