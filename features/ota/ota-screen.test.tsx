@@ -73,6 +73,16 @@ test('without a radio nobody goes on the air', async () => {
   screen.getByText(/^Hosting needs a radio: the bot only accepts HOST sent over RF/);
 });
 
+test('the form for an op begins with the comment of the settings, also when that was changed meanwhile', async () => {
+  const station = await show();
+  await station.change({ otaHostComment: 'By the lake' });
+  await press(/^HOST AN OP/);
+  const field = screen.getByRole('textbox');
+  expect(field).toHaveProperty('value', 'By the lake');
+  await act(async () => void fireEvent.change(field, { target: { value: '' } }));
+  expect(field).toHaveProperty('value', '');
+});
+
 test('why a position report failed is said of the op that it was for, and not of the next', async () => {
   const station = await show('>HOST', 'Send a position report to go on the air');
   await station.show({ beaconNow: async () => 'No beacon is enabled.' });

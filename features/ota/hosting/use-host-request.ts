@@ -28,7 +28,8 @@ export function useHostRequest({ manifest, commands }: OtaBot): HostRequest {
   const usual = useEngineValue(({ config }) => config.otaHostComment);
   const holder = useEngineValue((engine) => engine.leaseHolder);
   const hasRfPath = useLinkStatusValue((view) => view.hasRfPath);
-  const [comment, setComment] = useState(usual);
+  const [typed, setComment] = useState<string | null>(null);
+  const comment = typed ?? usual;
   const { busy, run } = useOneAction<'host'>();
   const location = fillIn(comment, useOtaFillValues(null));
   const command = findCommand(manifest, 'host');
