@@ -130,6 +130,17 @@ test('a chaser gets the words that are chosen, and ending the op takes a second 
   expect(sent().at(-1)).toBe('DONE');
 });
 
+test('an answer that is being written stays when its chaser calls again', async () => {
+  const station = await show(...ON_AIR, 'DE N2CALL JO40 hi');
+  await press('Write your own', 'radio');
+  const field = screen.getByRole('textbox');
+  await act(async () => void fireEvent.change(field, { target: { value: 'Greetings from' } }));
+  await station.show(said(...ON_AIR, 'DE N2CALL JO40 hi', 'DE N2CALL JO40 hello?'));
+  screen.getByText('hello?');
+  expect(screen.getByRole('textbox')).toBe(field);
+  expect(field).toHaveProperty('value', 'Greetings from');
+});
+
 test('how the op went stays on screen until it is put aside', async () => {
   const station = await show(...ON_AIR, '>DONE', 'Op complete: 5 QSOs, 120 pts, 2 unanswered');
   screen.getByRole('img', { name: 'POINTS 120' });

@@ -6,9 +6,9 @@ export interface OpDesk {
   /** The settled contact that shows all there is to it. */
   readonly openContact: string | null;
   readonly showsAllSettled: boolean;
-  /** The chaser for whom the user writes words of their own. */
+  /** The call that the user answers with words of their own. */
   readonly writing: string | null;
-  /** The words to go with a QSL, by contact, with their fill-ins as typed. */
+  /** The words to go with a QSL, by the call that it answers, with their fill-ins as typed. */
   readonly qslTexts: ReadonlyMap<string, string>;
 }
 

@@ -173,6 +173,12 @@ export function listContacts(contacts: readonly OtaContact[], blasts: readonly O
   };
 }
 
+/** The first of a station's calls that this one stands in the place of: an answer begun to that one is for this one too. */
+export function firstCallOf({ id }: OtaContact, contacts: readonly OtaContact[]): string {
+  const earlier = contacts.find(({ supersededBy }) => supersededBy === id);
+  return earlier ? firstCallOf(earlier, contacts) : id;
+}
+
 /** When the same station was worked before on this op, or null. */
 export function repeatOf(contact: OtaContact, contacts: readonly OtaContact[]): number | null {
   const earlier = contacts.filter(

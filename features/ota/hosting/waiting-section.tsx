@@ -18,7 +18,7 @@ import { otaSavedFor } from '../texts/saved-messages';
 import { useOtaStyles } from '../use-ota-styles';
 import type { OtaTab } from '../use-ota-tab';
 import type { ChangeDesk, OpDesk } from './op-desk';
-import { earlierOps, repeatOf, siteWord } from './own-op';
+import { earlierOps, firstCallOf, repeatOf, siteWord } from './own-op';
 import type { OwnOp } from './use-own-op';
 import { OtaWaitingCard, type QslChoice } from './waiting-card';
 
@@ -56,7 +56,7 @@ export function WaitingSection({ tab, op, waiting, desk, change, onInputFocus }:
       )}
       {waiting.map((contact, index) => (
         <WaitingChaser
-          key={contact.id}
+          key={firstCallOf(contact, session.contacts)}
           tab={tab}
           op={op}
           contact={contact}
@@ -91,8 +91,9 @@ function WaitingChaser({ contact, station, attention, choices, holder, ...props 
   const siteText = useSiteWordText()(siteWord(contact, op.fresh));
   const { bot } = tab;
   const { manifest, messages, commands } = bot;
-  const { id, callsign, qsl, qslRefusal } = contact;
-  const key = `qsl:${id}`;
+  const { callsign, qsl, qslRefusal } = contact;
+  const call = firstCallOf(contact, op.session.contacts);
+  const key = `qsl:${call}`;
   const workedAt = repeatOf(contact, op.session.contacts);
   const notes = [
     workedAt !== null && t('ota.contacts.again', { time: clock(workedAt) }),
@@ -128,11 +129,11 @@ function WaitingChaser({ contact, station, attention, choices, holder, ...props 
           />
         ) : null
       }
-      raw={desk.qslTexts.get(id) ?? choices[0]?.text ?? ''}
-      onRaw={(text) => change({ qslTexts: new Map(desk.qslTexts).set(id, text) })}
+      raw={desk.qslTexts.get(call) ?? choices[0]?.text ?? ''}
+      onRaw={(text) => change({ qslTexts: new Map(desk.qslTexts).set(call, text) })}
       options={choices}
-      writing={desk.writing === id}
-      onWriting={(writing) => change({ writing: writing ? id : null })}
+      writing={desk.writing === call}
+      onWriting={(writing) => change({ writing: writing ? call : null })}
       sending={commands.busy === key}
       disabled={commands.busy !== null}
       onConfirm={(text) => detached('ota.qsl', confirm(text))}
