@@ -6,6 +6,7 @@ import { useT } from '../../../foundation/locale/i18n-provider';
 import type { MessageKey } from '../../../i18n/catalog';
 import { look } from '../../../native/look';
 import { fonts, IconCheck, IconX, makeStyles, radius, useClock, useTheme } from '../../../ui';
+import { deliveryStateLabel } from '../../delivery/delivery-texts';
 import { sameStation } from '../bot/calls';
 import type { OtaChasedOp } from '../bot/history';
 import { OtaCard, OtaOutlineButton, OtaSectionLabel } from '../kit';
@@ -14,7 +15,7 @@ import { SiteButton } from '../site/site-button';
 import { useOtaStyles } from '../use-ota-styles';
 import { CallTracker } from './call-section';
 import { type ChaseStep, chaseSteps, hasEnded } from './chase-position';
-import { callWords, type OtaChase } from './chase-state';
+import { callWords, isCallLost, type OtaChase } from './chase-state';
 import type { Host } from './use-host';
 
 const TITLES: Readonly<Record<Exclude<OtaChase['status'], 'idle'>, MessageKey>> = {
@@ -36,15 +37,20 @@ export function ChaseCard({ host }: { readonly host: Host }) {
   const op = useChasedOps(callsign)[0];
   if (chase.status === 'idle') return null;
   const steps = chaseSteps(chase, position);
+  const isLost = isCallLost(chase);
   return (
     <>
       <OtaSectionLabel text={t('otaHost.chaseTitle')} />
       <OtaCard>
         <Text
           role="status"
-          style={[ota.title, chase.status === 'worked' && styles.worked, hasEnded(chase) && styles.failedText]}
+          style={[
+            ota.title,
+            chase.status === 'worked' && styles.worked,
+            (isLost || hasEnded(chase)) && styles.failedText,
+          ]}
         >
-          {t(TITLES[chase.status], { callsign })}
+          {isLost ? deliveryStateLabel(chase.call?.state, t) : t(TITLES[chase.status], { callsign })}
         </Text>
         {chase.status === 'refused' && chase.refusalText !== null && (
           <Said who={t('otaHost.botSays')} text={chase.refusalText} edge={stateColors.failed} />

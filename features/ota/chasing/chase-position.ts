@@ -1,6 +1,6 @@
 import { MINUTE_MS } from '../../../foundation/time/durations';
 import type { OtaPositionProof } from '../bot/position-proof';
-import type { OtaChase } from './chase-state';
+import { isCallLost, type OtaChase } from './chase-state';
 
 // The bot logs a contact only when it has seen where the chaser is. So it may ask for a position report, which is the
 // station's own beacon and no message.
@@ -71,7 +71,8 @@ export function chaseSteps(chase: OtaChase, { askedAt, isDone, sentAt }: ChasePo
     { key: 'registered', ...done(chase.chasingConfirmedAt) },
     { key: 'qsl', ...done(chase.qslAt) },
   ];
-  const isOpen = !hasEnded(chase) && chase.status !== 'worked' && steps.every(({ state }) => state !== 'pending');
+  const goesOn = !hasEnded(chase) && !isCallLost(chase) && chase.status !== 'worked';
+  const isOpen = goesOn && steps.every(({ state }) => state !== 'pending');
   const next = isOpen ? steps.findIndex(({ state }) => state === 'idle') : 0;
   return steps.map((step, index) => (index > 0 && index === next ? { ...step, state: 'pending' } : step));
 }

@@ -83,6 +83,11 @@ export function deriveChase(
   return { ...chase, status: statusOf(chase, now) };
 }
 
+/** The call hasn't reached the bot, and nothing will come of it. */
+export function isCallLost({ status, call }: OtaChase): boolean {
+  return status === 'called' && (call?.state === 'failed' || call?.state === 'rejected');
+}
+
 /** What the user said to the host with a call. */
 export function callWords(call: Message): string {
   const line = lineOf(call);

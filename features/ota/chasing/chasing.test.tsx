@@ -79,6 +79,14 @@ test('the position report is a beacon of the device that is on the air', async (
   expect(station.beaconNow).not.toHaveBeenCalled();
 });
 
+test('nobody waits for the bot when the call hasn’t reached it', async () => {
+  place.params = { callsign: 'N2CALL' };
+  const [call] = botTalk(CALL);
+  await show(<OtaHostScreen />, [], { messagesFor: async () => [{ ...call, createdAt: BEGAN, state: 'failed' }] });
+  expect(screen.getByRole('status').textContent).toBe('Not delivered');
+  expect(screen.queryByText('waiting')).toBeNull();
+});
+
 test('an op is read once it is opened, and deleted with all that was said on it and nothing else', async () => {
   const talk = [CALL, ASKED, 'DE N3CALL JN48 QSL 73', 'Now chasing N2CALL'];
   place.params = { key: 'chase:0' };
