@@ -104,6 +104,14 @@ test.each([
   expect(screen.queryByText(said)).toBeNull();
 });
 
+test('nobody waits for an answer to a CQ that was not delivered', async () => {
+  const station = await show();
+  const [asked] = await said('>CQ!').messagesFor();
+  await station.show({ messagesFor: async () => [{ ...asked!, state: 'failed' }] });
+  screen.getByText('Ask the bot who is on');
+  screen.getByText(/^CQ · Not delivered/);
+});
+
 test.each([
   [119, 'N3CALL'],
   [120, 'N2CALL'],

@@ -60,7 +60,9 @@ export function HostAbout({ host }: { readonly host: Host }) {
             <Text style={ota.meta}>{relativeAgePhrase(createdAt, now)}</Text>
           </View>
         ))}
-      {lastInfo && infoReplies.length === 0 && <Text style={ota.meta}>{t('otaHost.nothingBack')}</Text>}
+      {lastInfo && lastInfo.state !== 'failed' && infoReplies.length === 0 && (
+        <Text style={ota.meta}>{t('otaHost.nothingBack')}</Text>
+      )}
       <View style={styles.buttons}>
         {asksSite ? (
           <OtaOutlineButton
