@@ -50,6 +50,15 @@ export function hostFacts({ callsign, snapshot, opPage, profile, botInfo, chase,
   const stated = told?.info.minutesLeft ?? null;
   const sinceTold = told ? (now - told.at) / MINUTE_MS : 0;
   const botMinutes = stated === null ? null : Math.max(0, Math.round(stated - sinceTold));
+  const deadline = live && page?.status === 'on_air' ? page.deadline : null;
+
+  /** The op's page is read again for as long as somebody looks, and the list only when they come. */
+  function minutesLeft(): number | null {
+    if (page?.status === 'ended') return null;
+    if (deadline !== null) return Math.max(0, Math.round((deadline - now) / MINUTE_MS));
+    return live && snapshot ? liveMinutesLeft(live, snapshot.fetchedAt, now) : botMinutes;
+  }
+
   const rank = profile?.page.scoreboard.find(({ measure }) => measure.toLowerCase() === 'points')?.month.rank ?? null;
   const figures: readonly { readonly key: HostFigure['key']; readonly value: number | null }[] = [
     { key: 'qsos', value: live ? (page?.qsos ?? live.qsos) : (told?.info.qsos ?? null) },
@@ -64,8 +73,8 @@ export function hostFacts({ callsign, snapshot, opPage, profile, botInfo, chase,
     page,
     grid: live?.grid ?? botInfo?.info.grid ?? chase.grid,
     description: page?.description ?? live?.description ?? null,
-    minutesLeft: live && snapshot ? liveMinutesLeft(live, snapshot.fetchedAt, now) : botMinutes,
-    deadline: live && page?.status === 'on_air' ? page.deadline : null,
+    minutesLeft: minutesLeft(),
+    deadline,
     figures: figures.flatMap(({ key, value }) => (value === null ? [] : [{ key, value }])).slice(0, MOST_FIGURES),
     readAt: op && snapshot ? Math.max(snapshot.fetchedAt, found?.fetchedAt ?? 0) : null,
   };

@@ -90,8 +90,8 @@ function HostPage({ callsign, manifest }: HostPageProps) {
   );
 }
 
-function isOffTheAir({ talk, chase }: Host): boolean {
-  if (talk.botInfo?.info.notHosting) return true;
+function isOffTheAir({ talk, chase, facts }: Host): boolean {
+  if (talk.botInfo?.info.notHosting || facts.page?.status === 'ended') return true;
   return chase.status === 'refused' && readBotLine(chase.refusalText ?? '').kind === 'not-on-air';
 }
 
