@@ -104,12 +104,15 @@ test.each([
   expect(screen.queryByText(said)).toBeNull();
 });
 
-test('nobody waits for an answer to a CQ that was not delivered', async () => {
+test('nobody waits for the bot after a CQ that was given up, but its answer counts', async () => {
   const station = await show();
-  const [asked] = await said('>CQ!').messagesFor();
-  await station.show({ messagesFor: async () => [{ ...asked!, state: 'failed' }] });
+  const [asked, ...answer] = await said('>CQ!', 'CQ! 1/1 0').messagesFor();
+  const lost = { ...asked!, state: 'failed' } as const;
+  await station.show({ messagesFor: async () => [lost] });
   screen.getByText('Ask the bot who is on');
   screen.getByText(/^CQ · Not delivered/);
+  await station.show({ messagesFor: async () => [lost, ...answer] });
+  screen.getByText('Nobody is on the air');
 });
 
 test.each([

@@ -289,7 +289,7 @@ export function deriveHostingCheck(
     const isHosting = message.createdAt < question.createdAt ? null : tellsHosting(lineOf(message), ownCall);
     if (isHosting !== null) return { kind: isHosting ? 'hosting' : 'not-hosting', at: message.createdAt };
   }
-  return { kind: 'waiting', askedAt: question.createdAt };
+  return question.state === 'failed' ? null : { kind: 'waiting', askedAt: question.createdAt };
 }
 
 /** Whether a line says that the user's op runs, or that it doesn't; null for one that says nothing about it. */

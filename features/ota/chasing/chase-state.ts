@@ -83,7 +83,7 @@ export function deriveChase(
   return { ...chase, status: statusOf(chase, now) };
 }
 
-/** The call hasn't reached the bot, and nothing will come of it. */
+/** The station has given the call up. Where only the acknowledgements were lost, the bot's answer still counts. */
 export function isCallLost({ status, call }: OtaChase): boolean {
   return status === 'called' && (call?.state === 'failed' || call?.state === 'rejected');
 }

@@ -277,6 +277,8 @@ function SiteRefresh({ tab }: { readonly tab: OtaTab }) {
 function NobodyFromBot({ tab, hosts: { cqStatus } }: Pick<OnAirListProps, 'tab' | 'hosts'>) {
   const ota = useOtaStyles();
   const t = useT();
+  const isGivenUp = lastSent(tab.bot.messages, 'CQ')?.state === 'failed';
+  const toAsk = [t('ota.chase.askWhoIsOn'), t('ota.chase.askWhoIsOn.detail')] as const;
 
   function words(): readonly [title: string, detail: string] {
     switch (cqStatus.kind) {
@@ -285,9 +287,9 @@ function NobodyFromBot({ tab, hosts: { cqStatus } }: Pick<OnAirListProps, 'tab' 
       case 'unrecognised':
         return [t('ota.chase.unrecognised'), t('ota.chase.unrecognised.detail')];
       case 'waiting':
-        return [t('ota.chase.asked'), t('ota.chase.asked.detail')];
+        return isGivenUp ? toAsk : [t('ota.chase.asked'), t('ota.chase.asked.detail')];
       default:
-        return [t('ota.chase.askWhoIsOn'), t('ota.chase.askWhoIsOn.detail')];
+        return toAsk;
     }
   }
 

@@ -25,7 +25,7 @@ export interface Hosts {
   readonly source: HostSource;
   readonly rows: readonly OtaHostRow[];
   readonly fromBot: OtaHostList;
-  /** Of the last CQ that wasn't lost, while its answer would still say who is on the air. */
+  /** Of the last CQ, while its answer would still say who is on the air. */
   readonly cqStatus: OtaHostListStatus;
   /** By callsign, for those that were called. */
   readonly chases: ReadonlyMap<string, OtaChase>;
@@ -50,7 +50,7 @@ export function useHosts({ bot: { messages }, site, stations, now }: OtaTab): Ho
   const fromBot = extractHostList(messages, { ...facts, now });
   const fromSite = useMemo(() => (snapshot ? hostsFromNow(snapshot, facts) : []), [snapshot, facts]);
   const hostCount = fromBot.hosts.length;
-  const recent = messages.filter(({ createdAt, state }) => createdAt >= now - HOST_LIFE_MS && state !== 'failed');
+  const recent = messages.filter(({ createdAt }) => createdAt >= now - HOST_LIFE_MS);
 
   // None of the ops in an older snapshot can still be on the air.
   const isCurrent = snapshot !== null && now - snapshot.fetchedAt < LONGEST_OP_MS;

@@ -122,7 +122,7 @@ function AlreadyOnAir({ tab: { bot, now } }: Pick<HostSetupViewProps, 'tab'>) {
   const ownCall = useEngineValue(({ identity }) => identity.call);
   const callsign = useEngineValue(({ identity }) => formatCallsign(identity));
   const { manifest, messages, commands } = bot;
-  const recent = messages.filter(({ createdAt, state }) => createdAt >= now - LONGEST_OP_MS && state !== 'failed');
+  const recent = messages.filter(({ createdAt }) => createdAt >= now - LONGEST_OP_MS);
   const check = deriveHostingCheck(recent, ownCall);
   const isBusy = commands.busy !== null;
   const title = t(commands.busy === ASKING ? 'ota.host.asking' : 'ota.host.alreadyOn');
