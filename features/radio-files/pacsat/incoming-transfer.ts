@@ -37,6 +37,8 @@ export interface IncomingTransfer {
   resumed: boolean;
   doneRepeatsLeft: number;
   restarts: number;
+  /** The operator has said no and wants to see no more of it. */
+  isRemoved: boolean;
 }
 
 /** A transfer with its header known. */
@@ -68,6 +70,7 @@ export function newIncoming(id: string, from: Callsign, fileId: number, now: num
     resumed: false,
     doneRepeatsLeft: 0,
     restarts: 0,
+    isRemoved: false,
   };
 }
 
@@ -103,7 +106,7 @@ export function hasWholeFile({ info, have }: AnnouncedTransfer): boolean {
 /** Null while nothing is known that could be shown. */
 export function viewIncoming(transfer: IncomingTransfer, air: PacsatAir): IncomingRadioTransfer | null {
   const { id, from, fileId, info, state, have, finishedAt } = transfer;
-  if (!info || state === 'unannounced') return null;
+  if (!info || state === 'unannounced' || transfer.isRemoved) return null;
   return {
     direction: 'in',
     id,

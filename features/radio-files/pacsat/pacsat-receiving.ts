@@ -112,7 +112,12 @@ export class PacsatReceiving {
 
   /** A request that still waits goes out nevertheless: it may tell the sender to stop. */
   forget(id: string): void {
-    if (this.incoming.get(id)?.state !== 'receiving') this.incoming.delete(id);
+    const transfer = this.incoming.get(id);
+    if (!transfer || transfer.state === 'receiving') return;
+    // Its sender goes on with it for the others, which would pass for a new offer.
+    const goesOn = transfer.state === 'declined' && transfer.info !== null && isForEveryone(transfer.info);
+    if (goesOn) transfer.isRemoved = true;
+    else this.incoming.delete(id);
   }
 
   views(): IncomingRadioTransfer[] {
@@ -282,6 +287,7 @@ export class PacsatReceiving {
         break;
       case 'declined':
         if (destinationOf(transfer.info) === this.side.me) this.onOfferAfterNo(transfer, now);
+        else if (transfer.isRemoved && lapsed) this.offerAnew(transfer, now);
         break;
     }
   }
@@ -293,7 +299,12 @@ export class PacsatReceiving {
       this.side.onNote(`${offer} after the no: said no again`);
       return;
     }
+    this.offerAnew(transfer, now);
+  }
+
+  private offerAnew(transfer: AnnouncedTransfer, now: number): void {
     transfer.state = 'offered';
+    transfer.isRemoved = false;
     transfer.offeredAt = now;
     transfer.finishedAt = null;
     transfer.problem = null;

@@ -308,6 +308,19 @@ describe('receiving', () => {
     expect(station.transfer(id)!.state).toBe('offered');
   });
 
+  test('a declined file for everyone that was removed is no new offer while its sender goes on with it', () => {
+    const { station, hear } = lone();
+    const offer = header(fileOf({ destination: 'ALL' }));
+    hear(offer, 0);
+    const [{ id }] = station.transfers() as [RadioTransfer];
+    station.decline(id, 0);
+    station.forget(id);
+    for (let minute = 1; minute <= 20; minute++) hear(offer, minute * 60_000);
+    expect(station.transfers()).toEqual([]);
+    hear(offer, HOUR);
+    expect(station.transfers()).toMatchObject([{ id, state: 'offered' }]);
+  });
+
   test('a damaged file is asked for once more, from its first byte', () => {
     const { station, hear, transmissions, received } = lone();
     const file = fileOf({ body: noise(1000) });
