@@ -82,7 +82,6 @@ test('a sent file follows its transfer, and the fifty newest are kept', async ()
   const follow = (changed: object) => {
     const rows = [{ transfer: { ...transfer, ...changed }, channelId: 'tnc' }] as unknown as readonly ChannelTransfer[];
     store.setRadioFilesRuntime({ ...runtime, transfers: () => rows } as unknown as RadioFiles);
-    store.radioTransfersChanged();
     return store.shown.get().saved.sent[0];
   };
   follow({});

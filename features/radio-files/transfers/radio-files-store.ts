@@ -69,7 +69,7 @@ export class RadioFilesStore {
 
   setRadioFilesRuntime(runtime: RadioFiles | null): void {
     this.runtime = runtime;
-    this.publish();
+    this.radioTransfersChanged();
   }
 
   /** Shows how the transfers stand, and remembers it of the files that were sent. */
