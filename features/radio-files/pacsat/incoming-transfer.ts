@@ -37,8 +37,8 @@ export interface IncomingTransfer {
   resumed: boolean;
   doneRepeatsLeft: number;
   restarts: number;
-  /** The operator has said no and wants to see no more of it. */
-  isRemoved: boolean;
+  /** It isn't shown: the operator has removed it after a no, or an earlier run has received it. */
+  isHidden: boolean;
 }
 
 /** A transfer with its header known. */
@@ -70,7 +70,7 @@ export function newIncoming(id: string, from: Callsign, fileId: number, now: num
     resumed: false,
     doneRepeatsLeft: 0,
     restarts: 0,
-    isRemoved: false,
+    isHidden: false,
   };
 }
 
@@ -106,7 +106,7 @@ export function hasWholeFile({ info, have }: AnnouncedTransfer): boolean {
 /** Null while nothing is known that could be shown. */
 export function viewIncoming(transfer: IncomingTransfer, air: PacsatAir): IncomingRadioTransfer | null {
   const { id, from, fileId, info, state, have, finishedAt } = transfer;
-  if (!info || state === 'unannounced' || transfer.isRemoved) return null;
+  if (!info || state === 'unannounced' || transfer.isHidden) return null;
   return {
     direction: 'in',
     id,

@@ -23,6 +23,7 @@ export interface PacsatSide {
   readonly onChange: (transfer: RadioTransfer) => void;
   readonly onNote: (text: string) => void;
   readonly isElsewhere: (id: string) => boolean;
+  readonly isReceived: (id: string) => boolean;
 }
 
 /** Before this time has passed, a speed says nothing. */

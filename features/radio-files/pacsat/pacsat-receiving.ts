@@ -116,7 +116,7 @@ export class PacsatReceiving {
     if (!transfer || transfer.state === 'receiving') return;
     // Its sender goes on with it for the others, which would pass for a new offer.
     const goesOn = transfer.state === 'declined' && transfer.info !== null && isForEveryone(transfer.info);
-    if (goesOn) transfer.isRemoved = true;
+    if (goesOn) transfer.isHidden = true;
     else this.incoming.delete(id);
   }
 
@@ -287,7 +287,7 @@ export class PacsatReceiving {
         break;
       case 'declined':
         if (destinationOf(transfer.info) === this.side.me) this.onOfferAfterNo(transfer, now);
-        else if (transfer.isRemoved && lapsed) this.offerAnew(transfer, now);
+        else if (transfer.isHidden && lapsed) this.offerAnew(transfer, now);
         break;
     }
   }
@@ -304,7 +304,7 @@ export class PacsatReceiving {
 
   private offerAnew(transfer: AnnouncedTransfer, now: number): void {
     transfer.state = 'offered';
-    transfer.isRemoved = false;
+    transfer.isHidden = false;
     transfer.offeredAt = now;
     transfer.finishedAt = null;
     transfer.problem = null;
@@ -331,6 +331,13 @@ export class PacsatReceiving {
     offer.state = 'offered';
     offer.offeredAt = now;
     offer.offerHeardAt = now;
+    if (this.side.isReceived(offer.id)) {
+      // The station was closed before its sender had heard that.
+      offer.state = 'done';
+      offer.isHidden = true;
+      this.scheduleAsk(offer, now, true);
+      return;
+    }
     const earlier = this.sameFileFrom(offer);
     if (!earlier) {
       this.changed(offer);

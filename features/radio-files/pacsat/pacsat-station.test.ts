@@ -308,6 +308,13 @@ describe('receiving', () => {
     expect(station.transfer(id)!.state).toBe('offered');
   });
 
+  test('a file that has arrived in an earlier run is confirmed, and no offer', () => {
+    const { station, hear, transmissions } = lone({ isReceived: (id) => id === 'in:N0BB:1' });
+    hear(header(fileOf()), 0);
+    expect(station.transfers()).toEqual([]);
+    expect(transmissions(0, HOUR).flatMap(({ requests }) => requests)).toMatchObject([{ command: 'holes', holes: [] }]);
+  });
+
   test('a declined file for everyone that was removed is no new offer while its sender goes on with it', () => {
     const { station, hear } = lone();
     const offer = header(fileOf({ destination: 'ALL' }));

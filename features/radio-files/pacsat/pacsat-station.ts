@@ -31,6 +31,8 @@ export interface PacsatStationOptions {
   readonly onNote?: (text: string) => void;
   /** Whether another of the operator's stations takes care of an offered file. Asked while this one doesn't know it. */
   readonly isElsewhere?: (id: string) => boolean;
+  /** Whether an offered file has arrived in an earlier run: its sender, who doesn't know, is told. */
+  readonly isReceived?: (id: string) => boolean;
 }
 
 export interface HeardStationFrame extends StationFrame {
@@ -66,6 +68,7 @@ export class PacsatStation {
       onChange: options.onChange ?? ignore,
       onNote: options.onNote ?? ignore,
       isElsewhere: options.isElsewhere ?? (() => false),
+      isReceived: options.isReceived ?? (() => false),
     };
     this.sending = new PacsatSending(side);
     this.receiving = new PacsatReceiving(side, onReceived);

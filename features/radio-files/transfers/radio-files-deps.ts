@@ -11,6 +11,8 @@ export interface RadioFilesDeps {
   readonly timing?: Timing;
   /** Whether this station's files come in without a question. */
   readonly alwaysAccept: (callsign: string) => boolean;
+  /** Whether the file of a transfer is stored here. */
+  readonly isReceived?: (transferId: string) => boolean;
   readonly codec?: RadioCodec;
   /** Takes a sentence for the log. */
   readonly note: (text: string) => void;

@@ -248,7 +248,7 @@ export class RadioFiles {
     }
     const known = this.stations.get(channelId);
     if (known) return known;
-    const { codec, note, linkBaud, onReceived } = this.deps;
+    const { codec, note, linkBaud, isReceived, onReceived } = this.deps;
     const station: PacsatStation = new PacsatStation({
       myCall,
       baud: linkBaud?.(channelId) ?? ASSUMED_LINK.bps,
@@ -260,6 +260,7 @@ export class RadioFiles {
         onReceived(file, channelId);
       },
       isElsewhere: (id) => this.isElsewhere(id, channelId),
+      isReceived,
     });
     this.stations.set(channelId, station);
     return station;

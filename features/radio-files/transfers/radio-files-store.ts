@@ -92,6 +92,10 @@ export class RadioFilesStore {
     this.updateRadioFilesState((state) => ({ ...state, received: withFirst(file, state.received) }));
   }
 
+  hasReceived(transferId: string): boolean {
+    return this.radioFilesState().received.some((file) => file.transferId === transferId);
+  }
+
   async deleteReceivedRadioFile(id: string): Promise<void> {
     await this.inOrder(() => deleteRadioFileBytes(id));
     this.updateRadioFilesState((state) => ({ ...state, received: without(id, state.received) }));

@@ -33,6 +33,7 @@ export function radioFilesFeatureWith(store: RadioFilesStore): RadioFilesFeature
         ...deps,
         codec: radioCodec,
         alwaysAccept: (callsign) => store.isAlwaysAccepted(callsign),
+        isReceived: (transferId) => store.hasReceived(transferId),
         onOffer: (offer) => incoming(offer, onOffer),
         onAutoAccepted: (offer) => incoming(offer, onAutoAccepted),
         onSendOutcome(row, outcome) {
