@@ -125,6 +125,20 @@ test('a picture is filed with the Morse code around it, its sender and its sound
   expect(again.state().pictures).toEqual(state().pictures);
 });
 
+test('a repeater that gives its callsign around a picture is not taken for the sender', async () => {
+  const { receiver, state, tell } = receiverOnModem();
+  await receiver.startListening(OPTIONS);
+  const hear = (text: string, final = true, picture = '') =>
+    tell('identified', { text, final, after: picture !== '', pitchHz: 800, wpm: 20, picture });
+  hear('DE W1AW/R');
+  tell('started', { mode: 'PD120', fromVis: true, height: 496 });
+  tell('finished', finished('6-f.png'));
+  hear('DE K1A', false, '6-f.png');
+  hear('DE K1ABC', true, '6-f.png');
+  hear('DE W1AW/R', true, '6-f.png');
+  expect(state().pictures.find(({ id }) => id === '6-f.png')?.sender).toBe('K1ABC');
+});
+
 test.each([
   [59, 'DB0XY'],
   [60, undefined],

@@ -87,6 +87,8 @@ export class SstvReceiver {
   private options: SstvListenOptions | null = null;
   private speakerOn = false;
   private cwHeardAt = 0;
+  /** The last picture whose sender gave their callsign behind it. */
+  private identifiedId: string | null = null;
   /** Counts what is played and stopped. */
   private playbacks = 0;
   /** Why it shall stop as soon as it has started. */
@@ -340,8 +342,14 @@ export class SstvReceiver {
       return;
     }
     const id = pictureIdOf(picture);
-    if (after) this.changePicture(id, (filed) => identified(filed, text));
-    else this.changeLive((live) => (live.id === id ? { ...live, cw: text } : live));
+    if (!after) {
+      this.changeLive((live) => (live.id === id ? { ...live, cw: text } : live));
+      return;
+    }
+    // Repeaters like to give theirs as soon as the sender has finished.
+    const isIdentified = this.identifiedId === id;
+    this.changePicture(id, (filed) => (isIdentified ? { ...filed, cwAfter: text } : identified(filed, text)));
+    if (final && callsignFromCw(text)) this.identifiedId = id;
   }
 
   private keepRecording({ picture, recording, bytes, seconds }: SstvEvents['onSstvRecording']): void {
@@ -398,7 +406,8 @@ export class SstvReceiver {
 /** With the Morse code that followed the picture. A sender that somebody typed stays. */
 function identified(picture: SstvPicture, text: string): SstvPicture {
   const { cwBefore, sender, senderFromCw } = picture;
-  const read = callsignFromCw([cwBefore, text].filter(Boolean).join(' '));
+  // The sender's own comes behind the picture, and what was heard before may have been somebody else's.
+  const read = callsignFromCw([text, cwBefore].filter(Boolean).join(' '));
   const isFree = sender === undefined || senderFromCw === true;
   return { ...picture, cwAfter: text, ...(read && isFree && { sender: read, senderFromCw: true }) };
 }
