@@ -41,8 +41,27 @@ export const useLocalSearchParams = () => place.params;
 export const useGlobalSearchParams = () => place.params;
 export const useNavigationContainerRef = () => ({ isReady: () => false });
 
+/** Told when another screen comes to lie over this one, and when that is left. */
+const screens = new Set<(inFront: boolean) => void>();
+
+export function bringToFront(inFront: boolean): void {
+  for (const tell of [...screens]) tell(inFront);
+}
+
 export function useFocusEffect(effect: () => undefined | (() => void)): void {
-  useEffect(effect, [effect]);
+  useEffect(() => {
+    let end: undefined | (() => void);
+    const tell = (inFront: boolean) => {
+      end?.();
+      end = inFront ? effect() : undefined;
+    };
+    tell(true);
+    screens.add(tell);
+    return () => {
+      screens.delete(tell);
+      tell(false);
+    };
+  }, [effect]);
 }
 
 export function Redirect({ href }: { readonly href: Href }): null {

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { AppEngine } from '../../../engine/app-engine';
 import type { Account, AccountAnswer, AccountDevice } from '../../../engine/features/cloud';
 import { type ConfiguredStation, showConfigured } from '../../../test/configured-station';
-import { place, visits } from '../../../test/screen-router';
+import { bringToFront, place, visits } from '../../../test/screen-router';
 import { press, typeInto } from '../../../test/use-screen';
 import { VerifyLinkScreen } from '../sign-in/verify-link-screen';
 import { SyncChoicesScreen } from '../sync/sync-choices-screen';
@@ -59,6 +59,18 @@ test('what is typed is checked before it is sent, and an unconfirmed address can
   screen.getByText(/^We sent a link and a 6-digit code to op@example\.org\./);
   await press('Use a different address');
   expect(screen.getByRole('textbox', { name: 'Email' })).toHaveProperty('value', '');
+});
+
+test('whoever comes back from the e-mailed link that has signed them in no longer reads of an e-mail', async () => {
+  const load = vi.fn<AccountClient['load']>(async () => ({ status: 'signed-out' }));
+  await open({ load, sendLink: async () => ({ status: 'sent' }) });
+  await typeInto('Email', 'op@example.org');
+  await press('Email me a sign-in link');
+  screen.getByText('Check your email');
+  await act(async () => bringToFront(false));
+  load.mockResolvedValue(signedIn());
+  await act(async () => bringToFront(true));
+  screen.getByText('Signed in');
 });
 
 test('recovery codes are shown until they are kept, even when the back-end is lost meanwhile', async () => {

@@ -3,6 +3,7 @@ import type { AccountAnswer, AccountDevice } from '../../../engine/features/clou
 import { useEngineValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
 import { noteApp } from '../../../foundation/logs/app-log';
+import { useScreenFocused } from '../../../ui';
 import type { AccountClient } from './account-client';
 import type { AccountNote } from './account-note';
 import { type AccountPhase, phaseAfterLoad } from './account-rules';
@@ -62,6 +63,12 @@ export function useAccountPage(): AccountPage {
   useEffect(() => {
     if (ready) detached('account.load', load());
   }, [ready, load]);
+
+  // The link in the e-mail signs in on a screen above this one.
+  const awaitsLink = useScreenFocused() && phase.kind === 'check-email';
+  useEffect(() => {
+    if (awaitsLink) detached('account.load', load());
+  }, [awaitsLink, load]);
   useNotedPhase(phase);
 
   function go(next: AccountPhase, reason: AccountNote | null = null) {
