@@ -35,6 +35,13 @@ test.each<[string, Readonly<Record<string, string>>, string]>([
   expect(renderCommand(findCommand(service(id), name)!, values)).toMatchObject({ ok: true, text });
 });
 
+test('a name of two words is refused, as the SMS gateway would take the second one for the number', () => {
+  const save = findCommand(service('sms'), 'alias-add')!;
+  const named = (name: string) => renderCommand(save, { name, number: '555 123 4567' });
+  expect(named('Bobby')).toMatchObject({ ok: true, text: '#alias #add bobby 5551234567' });
+  expect(named('my mom').ok).toBe(false);
+});
+
 test.each([
   ['ansrvr', ' d', 'allgroups'],
   ['quorvik', 'info! n0call', 'info'],

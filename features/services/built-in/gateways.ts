@@ -10,6 +10,11 @@ import {
   VOLUNTEERS,
 } from './parts';
 
+const ONE_WORD: Pick<ServiceField, 'pattern' | 'patternHelp'> = {
+  pattern: '[A-Za-z][A-Za-z0-9]*',
+  patternHelp: 'One word of letters and digits that begins with a letter.',
+};
+
 const SMS_NAME: ServiceField = {
   name: 'name',
   label: 'Short name',
@@ -69,7 +74,7 @@ export const SMS: ServiceManifest = {
       label: 'Save a name',
       description: 'Save a number under a short name.',
       template: '#alias #add {name} {number}',
-      fields: [{ ...SMS_NAME, help: 'Typed instead of the number, as in @bobby.' }, SMS_NUMBER],
+      fields: [{ ...SMS_NAME, ...ONE_WORD, help: 'Typed instead of the number, as in @bobby.' }, SMS_NUMBER],
       ...ANSWERS,
     },
     {
@@ -414,8 +419,7 @@ const WHATSAPP_NAME: ServiceField = {
   required: true,
   placeholder: 'me',
   maxLength: 12,
-  pattern: '[A-Za-z][A-Za-z0-9]*',
-  patternHelp: 'One word of letters and digits that begins with a letter.',
+  ...ONE_WORD,
 };
 
 const WHATSAPP_NUMBER: ServiceField = {
