@@ -40,6 +40,7 @@ test('a name of two words is refused, as the SMS gateway would take the second o
   const named = (name: string) => renderCommand(save, { name, number: '555 123 4567' });
   expect(named('Bobby')).toMatchObject({ ok: true, text: '#alias #add bobby 5551234567' });
   expect(named('my mom').ok).toBe(false);
+  expect(named('mary-ann').ok).toBe(true);
 });
 
 test.each([

@@ -10,11 +10,6 @@ import {
   VOLUNTEERS,
 } from './parts';
 
-const ONE_WORD: Pick<ServiceField, 'pattern' | 'patternHelp'> = {
-  pattern: '[A-Za-z][A-Za-z0-9]*',
-  patternHelp: 'One word of letters and digits that begins with a letter.',
-};
-
 const SMS_NAME: ServiceField = {
   name: 'name',
   label: 'Short name',
@@ -74,7 +69,15 @@ export const SMS: ServiceManifest = {
       label: 'Save a name',
       description: 'Save a number under a short name.',
       template: '#alias #add {name} {number}',
-      fields: [{ ...SMS_NAME, ...ONE_WORD, help: 'Typed instead of the number, as in @bobby.' }, SMS_NUMBER],
+      fields: [
+        {
+          ...SMS_NAME,
+          help: 'Typed instead of the number, as in @bobby.',
+          pattern: '\\S+',
+          patternHelp: 'One word of letters and digits.',
+        },
+        SMS_NUMBER,
+      ],
       ...ANSWERS,
     },
     {
@@ -419,7 +422,8 @@ const WHATSAPP_NAME: ServiceField = {
   required: true,
   placeholder: 'me',
   maxLength: 12,
-  ...ONE_WORD,
+  pattern: '[A-Za-z][A-Za-z0-9]*',
+  patternHelp: 'One word of letters and digits that begins with a letter.',
 };
 
 const WHATSAPP_NUMBER: ServiceField = {
