@@ -67,10 +67,13 @@ test('whoever comes back from the e-mailed link that has signed them in no longe
   await typeInto('Email', 'op@example.org');
   await press('Email me a sign-in link');
   screen.getByText('Check your email');
+  await press('Send again');
+  screen.getByText('Sent again.');
   await act(async () => bringToFront(false));
   load.mockResolvedValue(signedIn());
   await act(async () => bringToFront(true));
   screen.getByText('Signed in');
+  expect(screen.queryByText('Sent again.')).toBeNull();
 });
 
 test('recovery codes are shown until they are kept, even when the back-end is lost meanwhile', async () => {

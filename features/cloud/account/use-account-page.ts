@@ -67,7 +67,9 @@ export function useAccountPage(): AccountPage {
   // The link in the e-mail signs in on a screen above this one.
   const awaitsLink = useScreenFocused() && phase.kind === 'check-email';
   useEffect(() => {
-    if (awaitsLink) detached('account.load', load());
+    // What stood above the wait for the e-mail, such as that the address isn't confirmed, is settled by then.
+    const look = async () => void ((await load()) && setNote(null));
+    if (awaitsLink) detached('account.load', look());
   }, [awaitsLink, load]);
   useNotedPhase(phase);
 
