@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -141,6 +141,16 @@ test('a window brings a file of the user’s to the station', async () => {
   await bring('letter', new TextEncoder().encode('Dear sirs'));
   expect(regions.problem.get()?.failure).toMatchObject({ reason: 'invalid', detail: 'letter.pmtiles' });
   expect((await fetch(`${hostAddress()}/map-regions/..%2Fdocuments%2Fwindow-key`)).status).toBe(404);
+});
+
+test('a file has another address than a former one of its name, of which an open map remembers the area', async () => {
+  const path = join(folder, 'region.pmtiles');
+  const address = async () => (await regionFiles.list()).find(({ id }) => id === 'region')?.url;
+  writeFileSync(path, maps.file);
+  utimesSync(path, 1, 1);
+  const former = await address();
+  writeFileSync(path, maps.file);
+  expect(await address()).not.toBe(former);
 });
 
 test('only an archive of vector tiles is a map', () => {

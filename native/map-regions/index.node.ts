@@ -103,8 +103,10 @@ async function readRegion(fileName: string): Promise<OfflineRegion | null> {
   if (!file) return null;
   try {
     const header = await headerOf(file);
-    const { size: bytes } = await file.stat();
-    return header && regionOf({ fileName, bytes, url: `pmtiles://${MAP_REGIONS_ADDRESS}${fileName}` }, header);
+    const { size: bytes, mtimeMs } = await file.stat();
+    // Maps remember what they have read under an address, and another file may take over the name.
+    const url = `pmtiles://${MAP_REGIONS_ADDRESS}${fileName}?${Math.trunc(mtimeMs)}`;
+    return header && regionOf({ fileName, bytes, url }, header);
   } catch {
     // A folder, or a disk that can't be read: either way no map.
     return null;
