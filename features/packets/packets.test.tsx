@@ -5,6 +5,7 @@ import { parseLine } from '../../core';
 import type { AppEngine } from '../../engine/app-engine';
 import { EngineContext } from '../../engine/use-engine';
 import { DEFAULT_VIEW_FILTER } from '../../engine/view-filter';
+import { ConnectionLost } from '../../seam/socket-end';
 import type { PacketCopy, StoredPacket } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
 import { leaveScreen, place, visits } from '../../test/screen-router';
@@ -113,6 +114,21 @@ test('a packet is told field by field, with the ways that it came by, and leads 
     ['replace', '/packet/4'],
     ['push', '/thread/N2CALL%2Fnull'],
   ]);
+});
+
+test('a packet that was opened while the window had lost its station shows once it has it again', async () => {
+  place.params.id = '5';
+  const engine = stillEngine({ packetFor: () => Promise.reject(new ConnectionLost()) });
+  renderScreen(
+    <EngineContext value={engine}>
+      <PacketInspectorScreen />
+    </EngineContext>,
+  );
+  await pass(0);
+  screen.getByText('Loading…');
+  engine.show({ packetFor: async () => logged(5, 'N2CALL>APRS,WIDE1-1:>Hello'), copiesOf: async () => [] });
+  await pass(0);
+  screen.getByText('Hello');
 });
 
 test('the filter can be opened from everything to one kind, and cleared to what a new station shows', async () => {

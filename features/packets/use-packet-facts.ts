@@ -15,7 +15,7 @@ export function useLoggedPacket(id: string): StoredPacket | null | undefined {
   found.current ??= packets.find((packet) => String(packet.id) === id);
   // Before its log is open the station knows no packet at all.
   const asks = ready && isNumber && !found.current;
-  const answer = useAnswer(asks ? 'packet.packetFor' : null, () => packetFor(Number(id)), [id]);
+  const answer = useAnswer(asks ? 'packet.packetFor' : null, () => packetFor(Number(id)), [id, packetFor]);
   found.current ??= answer ?? undefined;
   return found.current ?? (isNumber ? answer : null);
 }
@@ -57,7 +57,7 @@ export interface Neighbours {
 /** The packets of the same station before and after. */
 export function useNeighbours(id: number): Neighbours | undefined {
   const adjacentPackets = useEngineValue((engine) => engine.adjacentPackets);
-  return useAnswer('packet.adjacent', () => adjacentPackets(id), [id]);
+  return useAnswer('packet.adjacent', () => adjacentPackets(id), [id, adjacentPackets]);
 }
 
 /** The conversation that a message's packet belongs to. */
@@ -69,14 +69,14 @@ export function usePacketThread({ id, source, sentByUs }: StoredPacket, decoded:
   const wireId = (sentByUs || toUs) && message?.messageId ? message.messageId : null;
   const peer = sentByUs ? addressee : source;
   const ask = () => threadIdForPacket({ packetId: id, peer, wireId });
-  return useAnswer(message ? 'packet.threadIdForPacket' : null, ask, [id, peer, wireId]) ?? null;
+  return useAnswer(message ? 'packet.threadIdForPacket' : null, ask, [id, peer, wireId, threadIdForPacket]) ?? null;
 }
 
 /** What the station's telemetry means: null when it has never said so, undefined until that is known. */
 export function useDefinitions(source: string, decoded: Packet | null) {
   const telemetryChannels = useEngineValue((engine) => engine.telemetryChannels);
   const place = decoded?.telemetry ? 'packet.telemetryChannels' : null;
-  return useAnswer(place, () => telemetryChannels(source), [source]);
+  return useAnswer(place, () => telemetryChannels(source), [source, telemetryChannels]);
 }
 
 /** Where the station itself is. Its beacons may go out with another SSID than its messages, which tell no place. */
