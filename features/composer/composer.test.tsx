@@ -97,6 +97,16 @@ test('a logged packet is sent again; its page tells who took it, who repeated it
   expect(sent).toHaveLength(2);
 });
 
+test('what was typed over a logged packet stays when the window finds its station again', async () => {
+  Object.assign(place.params, { id: 'new', packet: '7' });
+  const packetFor = async () => ({ id: 7, type: 'status', raw: 'N1CALL-9>APRS:>on the hill' }) as StoredPacket;
+  const station = showConfigured(<PacketEditorScreen />, {}, { packetFor });
+  await pass(0);
+  type('Status text', 'back home');
+  await station.show({ packetFor: () => packetFor() });
+  expect(field('Status text').value).toBe('back home');
+});
+
 test('a repeat is switched on in the list, unless the packet has to be mended first', async () => {
   const savedPackets = [saved(), saved({ id: 'packet-2', name: 'Empty', payload: '' })];
   const station = showConfigured(<PacketComposerScreen />, { savedPackets });

@@ -69,12 +69,16 @@ function useLoggedLine(loggedId: string, fill: (line: string) => boolean): void 
   const packetFor = useEngineValue((engine) => engine.packetFor);
   const newestFill = useRef(fill);
   newestFill.current = fill;
+  const isFetched = useRef(false);
   useEffect(() => {
-    if (!/^\d+$/.test(loggedId)) return;
+    // A window that has lost its station asks again afterwards, when other things have been typed.
+    if (isFetched.current || !/^\d+$/.test(loggedId)) return;
     let wanted = true;
     const start = async () => {
       const packet = await packetFor(Number(loggedId));
-      if (wanted && packet && newestFill.current(packet.raw)) trackComposer('from_packet', packet.type);
+      if (!wanted) return;
+      isFetched.current = true;
+      if (packet && newestFill.current(packet.raw)) trackComposer('from_packet', packet.type);
     };
     detached('composer.fromPacket', start());
     return () => {
