@@ -94,7 +94,8 @@ function useStretch(ledTo: string | null) {
   const [stretch, setStretch] = useState<Stretch | null>(null);
   const [found, setFound] = useState<string | null>(null);
   useEffect(() => {
-    if (ledTo === null) return;
+    // Once is enough: the reader may have gone on when the window finds its station again.
+    if (ledTo === null || ledTo === found) return;
     let wanted = true;
     const go = (message: Message | null) => {
       if (!wanted) return;
@@ -106,6 +107,6 @@ function useStretch(ledTo: string | null) {
     return () => {
       wanted = false;
     };
-  }, [ledTo, messageById]);
+  }, [ledTo, found, messageById]);
   return { stretch, setStretch, isSought: found !== ledTo };
 }
