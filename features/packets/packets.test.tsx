@@ -85,6 +85,17 @@ test('a packet from before the window is shown among its neighbours; one that wa
   expect(screen.getByRole('button', { name: /^That packet is no longer in the log/ })).toBeTruthy();
 });
 
+test('a packet that has grown too old for the filter leaves the list, also when nothing else is heard', async () => {
+  const heard = logged(900, 'N3CALL>APRS,WIDE1-1:>on the hill');
+  const listPackets: AppEngine['listPackets'] = async ({ since = 0 } = {}) =>
+    heard.receivedAt >= since ? [heard] : [];
+  await show(<PacketLogStacked />, { viewFilter: { ...DEFAULT_VIEW_FILTER, maxAgeMin: 15 }, listPackets });
+  await pass(100);
+  screen.getByText(/on the hill/);
+  await pass(16 * 60_000);
+  expect(screen.queryByText(/on the hill/)).toBeNull();
+});
+
 test('a packet is told field by field, with the ways that it came by, and leads to its neighbours', async () => {
   const packet = logged(5, 'N2CALL>APRS,WIDE1-1::N1CALL-9 :Hello{12', { errors: ['odd end'] });
   const copy = { id: 1, packetId: 5, receivedAt: packet.receivedAt + 1200, transportId: 'aprs-is', path: '' };
