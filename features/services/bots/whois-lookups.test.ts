@@ -13,6 +13,7 @@ test('replies go to the lookup before them, without the callsign that they begin
       '>F   n0call',
       'N0CALL: Sample Name',
       'Anytown CA USA',
+      'N0CALL: Sample Name',
       '>k1a',
       'K1ABC not found',
       '>N0CALL-15',

@@ -59,7 +59,8 @@ export function deriveWhoisLookups(messages: readonly Message[]): readonly Whois
     const first = replies.find(({ text }) => isNamed(text, callsign));
     const inOrder = first ? [first, ...replies.filter((reply) => reply !== first)] : replies;
     const lines = inOrder.map(({ text }) => withoutCallsign(text, callsign)).filter(Boolean);
-    const said = lines.join('\n');
+    // The bot answers each copy of a question that it hears.
+    const said = [...new Set(lines)].join('\n');
     return {
       id: query.id,
       askedAt: query.createdAt,
