@@ -132,7 +132,7 @@ export function readMail(text: string): WrittenMail | null {
 
 /** The rest of a line of the mailbox: "Picnic 120 bytes". It may take several messages until its size has come. */
 export function readEntryText(text: string): { readonly subject: string; readonly bytes: number | null } {
-  const [, subject = text, bytes] = /^(.*?) ?([0-9]+) bytes$/s.exec(text) ?? [];
+  const [, subject = text, bytes] = /^(.*?) ?([0-9]+) ?bytes$/s.exec(text) ?? [];
   return { subject: subject.trim(), bytes: bytes === undefined ? null : Number(bytes) };
 }
 

@@ -101,6 +101,21 @@ test('a mail whose subject and sender fill more than a message is no part of the
   expect(late).toMatchObject([both[0], { number: 1, body: 'Please bring the tent.' }]);
 });
 
+test('a subject that was broken at one place in the list and at another in the mail is still the same', () => {
+  const { inbox, reads } = stateOf(
+    '>L',
+    '1) 05/04/2026 18:30:00 Automatic reply: I am out of the',
+    'office until Monday 12',
+    'bytes',
+    '>R1',
+    'Automatic reply: I am out of the office until Monday',
+    'Fm:N2CALL Msg:Back soon.',
+  );
+  expect(inbox?.entries).toMatchObject([{ bytes: 12, complete: true }]);
+  expect(reads).toMatchObject([{ from: 'N2CALL', body: 'Back soon.' }]);
+  expect(readForEntry(inbox!.entries[0]!, inbox!.at, reads)).toBe(reads[0]);
+});
+
 test('a mailbox is read from lines that were broken anywhere', () => {
   const { inbox, reads, waiting, lastReply } = stateOf(
     'You have 2 Winlink mail messages pending',

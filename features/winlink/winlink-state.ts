@@ -1,7 +1,7 @@
 import { HOUR_MS } from '../../foundation/time/durations';
 import type { Message } from '../../storage';
 import { type BotReply, readDate, readEntryText, readMail, readReply, type WinlinkGateway } from './bot-replies';
-import { joinWrapped } from './wrapped-lines';
+import { isSameWrapped, joinWrapped, withoutBlanks } from './wrapped-lines';
 
 /** What the conversation with the Winlink bot has come to. */
 export interface WinlinkState {
@@ -365,8 +365,9 @@ class Dialogue {
   /** Whether this is the beginning of that mail and too long a subject, or sender, for one message. */
   private isCut(text: string, number: number | null): boolean {
     const entry = this.listing?.entries.find((one) => one.number === number);
-    const subject = entry ? readEntryText(entry.text).subject : '';
-    return subject !== '' && readMail(text) === null && (subject.startsWith(text) || text.startsWith(subject));
+    const subject = withoutBlanks(entry ? readEntryText(entry.text).subject : '');
+    const begun = withoutBlanks(text);
+    return subject !== '' && readMail(text) === null && (subject.startsWith(begun) || begun.startsWith(subject));
   }
 
   /** Whether Winlink takes the next text for an answer to its check, or is still looking at one. */
@@ -392,15 +393,17 @@ class Dialogue {
 
 /** Where a mail stands in its list. When it is another one than was asked for last, its subject tells. */
 function placeOf({ text, listing, number }: OpenRead): Pick<MailRead, 'number' | 'dateRaw'> {
-  const subject = readMail(text)?.subject;
+  const subject = readMail(text)?.subject ?? null;
   const isAskedFor = (entry: OpenEntry) => entry.number === number;
-  const alike = listing?.entries.filter((entry) => readEntryText(entry.text).subject === subject) ?? [];
+  const isAlike = (entry: OpenEntry) => subject !== null && isSameWrapped(readEntryText(entry.text).subject, subject);
+  const alike = listing?.entries.filter(isAlike) ?? [];
   const entry = alike.find(isAskedFor) ?? alike[0] ?? listing?.entries.find(isAskedFor);
   return { number: entry?.number ?? number, dateRaw: entry?.date ?? null };
 }
 
 function isSameMail(read: OpenRead, { date, text }: OpenEntry): boolean {
-  return placeOf(read).dateRaw === date && readMail(read.text)?.subject === readEntryText(text).subject;
+  const subject = readMail(read.text)?.subject;
+  return placeOf(read).dateRaw === date && subject !== undefined && isSameWrapped(subject, readEntryText(text).subject);
 }
 
 function isWhole({ text }: Pick<OpenEntry, 'text'>): boolean {

@@ -17,6 +17,15 @@ export function joinWrapped(text: string, lastLine: string, next: string): strin
   return `${text.trimEnd()}${hasBlank ? ' ' : ''}${next.trim()}`;
 }
 
+/** Whether two texts are the same but for blanks, which were guessed where each of them was broken. */
+export function isSameWrapped(one: string, other: string): boolean {
+  return withoutBlanks(one) === withoutBlanks(other);
+}
+
+export function withoutBlanks(text: string): string {
+  return text.replace(/\s+/g, '');
+}
+
 export function joinsWithSpace(text: string, next: string): boolean {
   if (/^[./)\]},;:!?-]/.test(next) || /[-/(@]$/.test(text)) return false;
   if (/^\p{Lu}/u.test(next) || /[:,;!?)\]]$/.test(text)) return true;

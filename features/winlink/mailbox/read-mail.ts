@@ -1,6 +1,7 @@
 import type { Message } from '../../../storage';
 import { emailPreview, emailText } from '../../threads/email-text';
 import type { InboxEntry, MailRead, WinlinkState } from '../winlink-state';
+import { isSameWrapped } from '../wrapped-lines';
 
 /** A mail as the conversation with its sender keeps it. */
 interface ReceivedMail {
@@ -31,10 +32,12 @@ export function senderName(from: string): string {
 /** The mail of a mailbox's line, if it was read. */
 export function readForEntry(entry: InboxEntry, listedAt: number, reads: readonly MailRead[]): MailRead | null {
   if (entry.deleted) return null;
-  const isIt = ({ subject, listAt, number, dateRaw }: MailRead) =>
-    listAt === listedAt
-      ? number === entry.number && (subject === null || subject === entry.subject)
-      : subject === entry.subject && dateRaw === entry.atRaw;
+  const isIt = ({ subject, listAt, number, dateRaw }: MailRead) => {
+    const isAbout = subject !== null && isSameWrapped(subject, entry.subject);
+    return listAt === listedAt
+      ? number === entry.number && (subject === null || isAbout)
+      : isAbout && dateRaw === entry.atRaw;
+  };
   return reads.find((read) => !read.deleted && isIt(read)) ?? null;
 }
 
