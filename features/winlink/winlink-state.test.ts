@@ -116,6 +116,13 @@ test('a subject that was broken at one place in the list and at another in the m
   expect(readForEntry(inbox!.entries[0]!, inbox!.at, reads)).toBe(reads[0]);
 });
 
+test('a mail that is read once more is the same also while its end is still on its way', () => {
+  const listed = '1) 05/04/2026 18:30:00 Picnic 15 bytes';
+  const beginning = 'Picnic Fm:N2CALL Msg:Please bring';
+  const { reads } = stateOf(listed, '>R1', beginning, 'the tent.', '>L', listed, '>R1', beginning);
+  expect(reads).toEqual([expect.objectContaining({ id: '2', at: 7 * MINUTE, body: 'Please bring the tent.' })]);
+});
+
 test('a mailbox is read from lines that were broken anywhere', () => {
   const { inbox, reads, waiting, lastReply } = stateOf(
     'You have 2 Winlink mail messages pending',

@@ -421,13 +421,21 @@ function finishRead(read: OpenRead): MailRead {
   return { id, ...placeOf(read), ...mail, at, lastAt, listAt: listing?.at ?? null, deleted };
 }
 
-/** The same mail can be read again and again. */
+/** The same mail can be read again and again, and not always whole. It stays the one that was read first. */
 function newestOfEach(reads: readonly MailRead[]): readonly MailRead[] {
-  const seen = new Set<string>();
-  return reads.filter(({ subject, from, body }) => {
-    const mail = JSON.stringify([subject, from, body]);
-    const isNew = !seen.has(mail);
-    seen.add(mail);
-    return isNew;
-  });
+  const mails: MailRead[] = [];
+  for (const read of reads) {
+    const place = mails.findIndex((mail) => isReadAgain(mail, read));
+    const mail = mails[place];
+    if (!mail) mails.push(read);
+    else mails[place] = { ...mail, id: read.id, body: read.body.length > mail.body.length ? read.body : mail.body };
+  }
+  return mails;
+}
+
+function isReadAgain(mail: MailRead, earlier: MailRead): boolean {
+  if (mail.subject !== earlier.subject || mail.from !== earlier.from) return false;
+  if (mail.body === earlier.body) return true;
+  const isBegun = mail.body.startsWith(earlier.body) || earlier.body.startsWith(mail.body);
+  return isBegun && mail.dateRaw !== null && mail.dateRaw === earlier.dateRaw;
 }
