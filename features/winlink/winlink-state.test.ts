@@ -99,6 +99,8 @@ test('a mail whose subject and sender fill more than a message is no part of the
   // The rest of the first one was long on its way.
   const late = read('the tent.', `${subject} Fm:SMTP:sam@example.com Msg:When?`);
   expect(late).toMatchObject([both[0], { number: 1, body: 'Please bring the tent.' }]);
+  const inOneGo = read('>R1', `${subject} Fm:SMTP:sam@examp`, 'le.com Msg:When?', 'Picnic Fm:N2CALL Msg:Hello');
+  expect(inOneGo).toMatchObject([{ number: 1, body: 'Hello' }, both[0], both[1]]);
 });
 
 test('a subject that was broken at one place in the list and at another in the mail is still the same', () => {
@@ -208,6 +210,9 @@ test('mails about the same are told apart by their numbers, and in later lists b
   expect(sendersIn(...talk, '>L', ...later)).toEqual(['N3CALL', null]);
   const { inbox, reads } = stateOf(...talk, '>L', ...later, '>K1', 'Message 1 Deleted');
   expect(earlierReads(inbox, reads)).toEqual([]);
+  // Both were asked for before the first one came.
+  const both = ['>R1', '>R2', 'Re: Trip Fm:N2CALL Msg:At eight', 'Re: Trip Fm:N3CALL Msg:At nine'];
+  expect(sendersIn(...talk.slice(0, 2), ...both)).toEqual(['N2CALL', 'N3CALL']);
 });
 
 test.each([

@@ -134,8 +134,8 @@ class Dialogue {
   private passedCheck: string | null = null;
   /** The last command while nothing has been heard since. */
   private unanswered: SentCommand | null = null;
-  /** The message that the last command asked for. */
-  private readNumber: number | null = null;
+  /** The mails that were asked for and haven't come yet, by their numbers. */
+  private asked: readonly number[] = [];
   private asksForGateways = false;
   private asksForList = false;
   /** What a line goes on with that isn't one of the bot's own sentences. */
@@ -163,7 +163,7 @@ class Dialogue {
     this.unanswered = { text, at };
     if (this.login.kind === 'in') this.login = { ...this.login, resend: null };
     const [, number] = /^R\s*([0-9])$/i.exec(text) ?? [];
-    this.readNumber = number === undefined ? null : Number(number);
+    this.asked = number === undefined ? [] : [...this.asked.filter((one) => one !== Number(number)), Number(number)];
     if (/^G\s*[0-9]?$/i.test(text)) this.asksForGateways = true;
     if (/^L$/i.test(text)) this.asksForList = true;
   }
@@ -187,7 +187,7 @@ class Dialogue {
       return;
     }
     this.continues = null;
-    this.readNumber = null;
+    this.asked = [];
     switch (reply.kind) {
       case 'challenge':
         this.challenged(reply.digits, at, blocked);
@@ -327,7 +327,7 @@ class Dialogue {
 
   /** Whether a line with a label belongs to a mail or to the mailbox's list, since nobody has asked for one. */
   private isMail(line: string, command: SentCommand | null): boolean {
-    return readMail(line) !== null || this.readNumber !== null || (this.continues !== null && command === null);
+    return readMail(line) !== null || this.asked.length > 0 || (this.continues !== null && command === null);
   }
 
   /** A line of a mail or of the mailbox's list, or something that the bot has never said before. */
@@ -344,30 +344,43 @@ class Dialogue {
       return;
     }
     const isMail = readMail(line) !== null;
-    const { listing, readNumber: number } = this;
+    const { listing, asked } = this;
     const read = this.reads.at(-1);
-    const isNext = isMail ? !read || !this.isCut(read.text, read.number) : this.isCut(line, number);
+    const fitting = asked.find((one) => this.isBegun(line, one));
+    const isNext = isMail ? !read || !this.isCut(read.text, read.number) : fitting !== undefined;
     if (this.continues === 'read' && read && !isNext) {
       read.text = joinWrapped(read.text, read.lastLine, text);
       read.lastLine = text;
       read.lastAt = at;
       return;
     }
+    const number = fitting ?? asked.at(-1) ?? null;
     if (number === null && !isMail) {
       this.lastReply = { text: line, at };
       return;
     }
     this.reads.push({ id, number, at, listing, text: line, lastLine: text, lastAt: at, deleted: false });
-    this.readNumber = null;
+    this.asked = asked.filter((one) => one !== number);
     this.continues = 'read';
+  }
+
+  /** Whether a mail begins with this line, as the list has it. */
+  private isBegun(line: string, number: number): boolean {
+    const mail = readMail(line);
+    return mail ? withoutBlanks(mail.subject) === this.subjectOf(number) : this.isCut(line, number);
   }
 
   /** Whether this is the beginning of that mail and too long a subject, or sender, for one message. */
   private isCut(text: string, number: number | null): boolean {
-    const entry = this.listing?.entries.find((one) => one.number === number);
-    const subject = withoutBlanks(entry ? readEntryText(entry.text).subject : '');
+    const subject = this.subjectOf(number);
+    if (!subject || readMail(text)) return false;
     const begun = withoutBlanks(text);
-    return subject !== '' && readMail(text) === null && (subject.startsWith(begun) || begun.startsWith(subject));
+    return `${subject}Fm:`.startsWith(begun) || begun.startsWith(`${subject}Fm:`);
+  }
+
+  private subjectOf(number: number | null): string | null {
+    const entry = this.listing?.entries.find((one) => one.number === number);
+    return entry ? withoutBlanks(readEntryText(entry.text).subject) : null;
   }
 
   /** Whether Winlink takes the next text for an answer to its check, or is still looking at one. */
