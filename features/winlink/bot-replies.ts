@@ -79,6 +79,7 @@ const FORMS: readonly (readonly [RegExp, (...parts: readonly string[]) => BotRep
   // Behind a long address, the rest of these comes in a message of its own.
   [/^New message to: (.*?)\.? ?Send \/EX/s, (to = '') => ({ kind: 'opened', to })],
   [/^Reply to: (.*?) ?Send \/EX/s, (to = '') => ({ kind: 'opened', to })],
+  [/^(?:New message|Reply) to: (?=\S{40})(\S+@\S+?)\.?(?: S.*)?$/, (to = '') => ({ kind: 'opened', to })],
   [/^Message sent to: (.*)$/s, (to = '') => ({ kind: 'sent', to })],
   [
     /^(?:Missing subject and\/or address$|Message to message sender not allowed|Unknown request\. Send \? for help$)/,

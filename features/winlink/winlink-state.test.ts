@@ -234,6 +234,8 @@ test('an open message, gateways and plain answers', () => {
   const open = ['>SP N2CALL Hello', 'New message to: N2CALL. Send /EX when complete.'];
   expect(stateOf(...open).draft).toEqual({ to: 'N2CALL', at: MINUTE });
   expect(stateOf(...open, 'Message sent to: N2CALL').draft).toBeNull();
+  const long = 'SMTP:firstname.lastname@department.university.example';
+  expect(stateOf('>Y1', `Reply to: ${long} Se`, 'nd /EX when done.').draft?.to).toBe(long);
   expect(deriveWinlinkState(botTalk(...open), 2 * HOUR + MINUTE).draft).toBeNull();
   const mail = stateOf(...open, '>A picnic on Sunday?', '>/EX', 'Message sent to: N2CALL', '>A sam=sam@example.com');
   expect(mail.mailLines.size).toBe(1);
