@@ -76,6 +76,12 @@ test('mail that looks like a line of the bot’s help is mail, unless somebody h
   expect(lastReply?.text).toBe('Read message #: R#1');
 });
 
+test('the names that Winlink has saved are no part of the mail that was read before', () => {
+  const { reads, lastReply } = stateOf('>R1', 'Picnic Fm:N2CALL Msg:Bring the tent.', '>AL', 'sam=sam@example.com');
+  expect(reads).toMatchObject([{ body: 'Bring the tent.' }]);
+  expect(lastReply?.text).toBe('sam=sam@example.com');
+});
+
 test('a mail whose subject and sender fill more than a message is no part of the one that was read before', () => {
   const subject = 'Re: A question about the next meeting of the club';
   const read = (...lines: readonly string[]) =>

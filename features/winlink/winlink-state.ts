@@ -166,6 +166,8 @@ class Dialogue {
     this.asked = number === undefined ? [] : [...this.asked.filter((one) => one !== Number(number)), Number(number)];
     if (/^G\s*[0-9]?$/i.test(text)) this.asksForGateways = true;
     if (/^L$/i.test(text)) this.asksForList = true;
+    // The saved names come as plain text, like the rest of a mail.
+    if (/^AL$/i.test(text)) this.continues = null;
   }
 
   heard(text: string, at: number, id: string): void {
