@@ -124,6 +124,12 @@ test('a subject that was broken at one place in the list and at another in the m
   expect(readForEntry(inbox!.entries[0]!, inbox!.at, reads)).toBe(reads[0]);
 });
 
+test('a mail is whole also when its beginning comes last', () => {
+  const listed = '1) 05/04/2026 18:30:00 Picnic 15 bytes';
+  const { reads } = stateOf(listed, '>R1', ' ropes.', 'Picnic Fm:N2CALL Msg:Please bring');
+  expect(reads).toMatchObject([{ from: 'N2CALL', body: 'Please bring ropes.' }]);
+});
+
 test('a mail that is read once more is the same also while its end is still on its way', () => {
   const listed = '1) 05/04/2026 18:30:00 Picnic 15 bytes';
   const beginning = 'Picnic Fm:N2CALL Msg:Please bring';

@@ -347,13 +347,17 @@ class Dialogue {
     }
     const isMail = readMail(line) !== null;
     const { listing, asked } = this;
-    const read = this.reads.at(-1);
+    const open = this.continues === 'read' ? this.reads.at(-1) : undefined;
+    if (open && isMail && this.hasOvertaken(open, line)) {
+      open.text = joinWrapped(line, text, open.text);
+      open.lastAt = at;
+      return;
+    }
     const fitting = asked.find((one) => this.isBegun(line, one));
-    const isNext = isMail ? !read || !this.isCut(read.text, read.number) : fitting !== undefined;
-    if (this.continues === 'read' && read && !isNext) {
-      read.text = joinWrapped(read.text, read.lastLine, text);
-      read.lastLine = text;
-      read.lastAt = at;
+    if (open && (isMail ? this.isCut(open.text, open.number) : fitting === undefined)) {
+      open.text = joinWrapped(open.text, open.lastLine, text);
+      open.lastLine = text;
+      open.lastAt = at;
       return;
     }
     const number = fitting ?? asked.at(-1) ?? null;
@@ -361,9 +365,14 @@ class Dialogue {
       this.lastReply = { text: line, at };
       return;
     }
-    this.reads.push({ id, number, at, listing, text: line, lastLine: text, lastAt: at, deleted: false });
+    this.reads.push({ id, number, at, listing, text, lastLine: text, lastAt: at, deleted: false });
     this.asked = asked.filter((one) => one !== number);
     this.continues = 'read';
+  }
+
+  /** Whether the end of a mail has come before this line, its beginning. */
+  private hasOvertaken({ text, number }: OpenRead, beginning: string): boolean {
+    return readMail(text) === null && number !== null && !this.isCut(text, number) && this.isBegun(beginning, number);
   }
 
   /** Whether a mail begins with this line, as the list has it. */
@@ -432,7 +441,7 @@ function finishEntry({ number, date, text, deleted }: OpenEntry): InboxEntry {
 
 function finishRead(read: OpenRead): MailRead {
   const { id, text, at, lastAt, listing, deleted } = read;
-  const mail = readMail(text) ?? { subject: null, from: null, body: text };
+  const mail = readMail(text) ?? { subject: null, from: null, body: text.trim() };
   return { id, ...placeOf(read), ...mail, at, lastAt, listAt: listing?.at ?? null, deleted };
 }
 
