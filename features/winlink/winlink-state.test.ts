@@ -107,6 +107,9 @@ test('a mail whose subject and sender fill more than a message is no part of the
   expect(late).toMatchObject([both[0], { number: 1, body: 'Please bring the tent.' }]);
   const inOneGo = read('>R1', `${subject} Fm:SMTP:sam@examp`, 'le.com Msg:When?', 'Picnic Fm:N2CALL Msg:Hello');
   expect(inOneGo).toMatchObject([{ number: 1, body: 'Hello' }, both[0], both[1]]);
+  const nameless = ['1) 05/04/2026 18:32:00 5 bytes', '>R1', 'Fm:SMTP:someone@mail.example.com', 'Msg:When?'];
+  const { reads } = stateOf('Picnic Fm:N2CALL Msg:Hello', ...nameless, ...nameless.slice(1));
+  expect(reads).toMatchObject([{ number: 1, subject: '', body: 'When?' }, { body: 'Hello' }]);
 });
 
 test('a subject that was broken at one place in the list and at another in the mail is still the same', () => {

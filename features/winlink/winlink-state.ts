@@ -354,7 +354,7 @@ class Dialogue {
       return;
     }
     const fitting = asked.find((one) => this.isBegun(line, one));
-    if (open && (isMail ? this.isCut(open.text, open.number) : fitting === undefined)) {
+    if (open && (this.isCut(open.text, open.number) || (!isMail && fitting === undefined))) {
       open.text = joinWrapped(open.text, open.lastLine, text);
       open.lastLine = text;
       open.lastAt = at;
@@ -384,7 +384,7 @@ class Dialogue {
   /** Whether this is the beginning of that mail and too long a subject, or sender, for one message. */
   private isCut(text: string, number: number | null): boolean {
     const subject = this.subjectOf(number);
-    if (!subject || readMail(text)) return false;
+    if (subject === null || readMail(text)) return false;
     const begun = withoutBlanks(text);
     return `${subject}Fm:`.startsWith(begun) || begun.startsWith(`${subject}Fm:`);
   }
