@@ -347,20 +347,26 @@ class Dialogue {
     }
     const isMail = readMail(line) !== null;
     const { listing, asked } = this;
+    const next = asked.find((number) => this.isBeginning(line, number));
     const open = this.continues === 'read' ? this.reads.at(-1) : undefined;
-    if (open && isMail && this.hasOvertaken(open, line)) {
-      open.text = joinWrapped(line, text, open.text);
-      open.lastAt = at;
-      return;
+    if (open) {
+      const isNamed = readMail(open.text) !== null;
+      // Its subject, or its sender, was too long for one message.
+      const isBegun = !isNamed && this.isBeginning(open.text, open.number);
+      if (isBegun || (!isMail && next === undefined)) {
+        open.text = joinWrapped(open.text, open.lastLine, text);
+        open.lastLine = text;
+        open.lastAt = at;
+        return;
+      }
+      // Its end was heard before its beginning.
+      if (!isNamed && isMail && this.isBeginning(line, open.number)) {
+        open.text = joinWrapped(line, text, open.text);
+        open.lastAt = at;
+        return;
+      }
     }
-    const fitting = asked.find((one) => this.isBegun(line, one));
-    if (open && (this.isCut(open.text, open.number) || (!isMail && fitting === undefined))) {
-      open.text = joinWrapped(open.text, open.lastLine, text);
-      open.lastLine = text;
-      open.lastAt = at;
-      return;
-    }
-    const number = fitting ?? asked.at(-1) ?? null;
+    const number = next ?? asked.at(-1) ?? null;
     if (number === null && !isMail) {
       this.lastReply = { text: line, at };
       return;
@@ -370,28 +376,13 @@ class Dialogue {
     this.continues = 'read';
   }
 
-  /** Whether the end of a mail has come before this line, its beginning. */
-  private hasOvertaken({ text, number }: OpenRead, beginning: string): boolean {
-    return readMail(text) === null && number !== null && !this.isCut(text, number) && this.isBegun(beginning, number);
-  }
-
-  /** Whether a mail begins with this line, as the list has it. */
-  private isBegun(line: string, number: number): boolean {
-    const mail = readMail(line);
-    return mail ? withoutBlanks(mail.subject) === this.subjectOf(number) : this.isCut(line, number);
-  }
-
-  /** Whether this is the beginning of that mail and too long a subject, or sender, for one message. */
-  private isCut(text: string, number: number | null): boolean {
-    const subject = this.subjectOf(number);
-    if (subject === null || readMail(text)) return false;
-    const begun = withoutBlanks(text);
-    return `${subject}Fm:`.startsWith(begun) || begun.startsWith(`${subject}Fm:`);
-  }
-
-  private subjectOf(number: number | null): string | null {
+  /** Whether the mail with that number begins like this, as the list has it. */
+  private isBeginning(text: string, number: number | null): boolean {
     const entry = this.listing?.entries.find((one) => one.number === number);
-    return entry ? withoutBlanks(readEntryText(entry.text).subject) : null;
+    if (!entry) return false;
+    const beginning = `${withoutBlanks(readEntryText(entry.text).subject)}Fm:`;
+    const begun = withoutBlanks(text);
+    return beginning.startsWith(begun) || begun.startsWith(beginning);
   }
 
   /** Whether Winlink takes the next text for an answer to its check, or is still looking at one. */
