@@ -131,6 +131,9 @@ test('a mail is whole also when its beginning comes last', () => {
   const listed = '1) 05/04/2026 18:30:00 Picnic 15 bytes';
   const { reads } = stateOf(listed, '>R1', ' ropes.', 'Picnic Fm:N2CALL Msg:Please bring');
   expect(reads).toMatchObject([{ from: 'N2CALL', body: 'Please bring ropes.' }]);
+  // It never came, and the mail was read once more.
+  const again = stateOf(listed, '>R1', ' ropes.', '>R1', 'Picnic Fm:N2CALL Msg:Please bring', ' ropes.');
+  expect(again.reads[0]).toMatchObject({ from: 'N2CALL', body: 'Please bring ropes.' });
 });
 
 test('a mail that is read once more is the same also while its end is still on its way', () => {

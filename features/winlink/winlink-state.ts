@@ -360,7 +360,7 @@ class Dialogue {
         return;
       }
       // Its end was heard before its beginning.
-      if (!isNamed && isMail && this.isBeginning(line, open.number)) {
+      if (!isNamed && isMail && next !== open.number && this.isBeginning(line, open.number)) {
         open.text = joinWrapped(line, text, open.text);
         open.lastAt = at;
         return;
