@@ -335,25 +335,25 @@ class Dialogue {
   /** A line of a mail or of the mailbox's list, or something that the bot has never said before. */
   private goOn(text: string, at: number, id: string): void {
     const line = text.trim();
-    const entry = this.continues;
-    if (entry && entry !== 'read') {
+    const { continues, listing, asked } = this;
+    const isMail = readMail(line) !== null;
+    const next = asked.find((number) => this.isBeginning(line, number));
+    const isNext = isMail || next !== undefined;
+    if (continues && continues !== 'read' && !isNext) {
       // What a copy goes on with is known as well.
-      if (!isWhole(entry)) {
-        entry.text = joinWrapped(entry.text, entry.lastLine, text);
-        entry.lastLine = text;
+      if (!isWhole(continues)) {
+        continues.text = joinWrapped(continues.text, continues.lastLine, text);
+        continues.lastLine = text;
       }
-      if (isWhole(entry)) this.continues = null;
+      if (isWhole(continues)) this.continues = null;
       return;
     }
-    const isMail = readMail(line) !== null;
-    const { listing, asked } = this;
-    const next = asked.find((number) => this.isBeginning(line, number));
-    const open = this.continues === 'read' ? this.reads.at(-1) : undefined;
+    const open = continues === 'read' ? this.reads.at(-1) : undefined;
     if (open) {
       const isNamed = readMail(open.text) !== null;
       // Its subject, or its sender, was too long for one message.
       const isBegun = !isNamed && this.isBeginning(open.text, open.number);
-      if (isBegun || (!isMail && next === undefined)) {
+      if (isBegun || !isNext) {
         open.text = joinWrapped(open.text, open.lastLine, text);
         open.lastLine = text;
         open.lastAt = at;
@@ -380,7 +380,7 @@ class Dialogue {
   private isBeginning(text: string, number: number | null): boolean {
     const entry = this.listing?.entries.find((one) => one.number === number);
     if (!entry) return false;
-    const beginning = `${withoutBlanks(readEntryText(entry.text).subject)}Fm:`;
+    const beginning = `${withoutBlanks(readEntryText(entry.text).subject)}${isWhole(entry) ? 'Fm:' : ''}`;
     const begun = withoutBlanks(text);
     return beginning.startsWith(begun) || begun.startsWith(beginning);
   }
