@@ -44,7 +44,7 @@ export function ComposerNotices({ state, email, text }: ComposerNoticesProps) {
         </Notice>
       )}
       <GroupNotice state={state} />
-      {email && <EmailNotice email={email} />}
+      {email && <EmailNotice email={email} to={conversation.peer} />}
       {packet && <PacketNotice chat={packet} remote={conversation.peer} />}
       {relayHolder !== null && <RelayNotice holder={relayHolder} />}
       {isAddressed(conversation) && <NumbersOffNotice addressee={addressee} />}
@@ -112,7 +112,12 @@ function GroupNotice({ state }: { readonly state: ConversationState }) {
   return <Notice>{t(count === 0 ? 'thread.group.notice' : 'thread.group.noticeNamed', { group, count })}</Notice>;
 }
 
-function EmailNotice({ email: { subject, obstacle, problem } }: { readonly email: EmailSending }) {
+interface EmailNoticeProps {
+  readonly email: EmailSending;
+  readonly to: string;
+}
+
+function EmailNotice({ email: { subject, obstacle, problem }, to }: EmailNoticeProps) {
   const styles = useStyles();
   const t = useT();
   const router = useRouter();
@@ -123,7 +128,11 @@ function EmailNotice({ email: { subject, obstacle, problem } }: { readonly email
           {t('thread.email.login')}
         </Notice>
       ) : (
-        <Notice>
+        // What can't leave from here, such as a longer mail that lacks a subject, can do so there.
+        <Notice
+          link={problem === null ? undefined : t('thread.email.openWinlink')}
+          onLink={() => router.push({ pathname: '/winlink', params: { to } })}
+        >
           {obstacle === 'busy'
             ? t('thread.email.busy')
             : subject === ''

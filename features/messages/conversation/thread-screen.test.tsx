@@ -7,6 +7,7 @@ import type { Published } from '../../../seam/service';
 import type { Message } from '../../../storage';
 import { renderScreen } from '../../../test/render-screen';
 import { place, visits } from '../../../test/screen-router';
+import { stillDevices } from '../../../test/still-devices';
 import { type StillEngine, stillEngine } from '../../../test/still-engine';
 import { storedMessage } from '../../../test/stored-message';
 import { pass, press } from '../../../test/use-screen';
@@ -128,6 +129,17 @@ test('a text message names its reader, whose name counts', async () => {
   type('hi');
   await press('Send');
   expect(send).toHaveBeenCalledWith('SMS', '@5551234 hi', undefined);
+});
+
+test('an e-mail that Winlink doesn’t take without a subject can be written where there is a field for it', async () => {
+  vi.spyOn(stillDevices.winlink, 'sendMail').mockResolvedValue('Subject is required.');
+  await openConversation({ id: 'email:sam@example.com' }, [], {});
+  type('One\nTwo');
+  await press('Send');
+  screen.getByText('Subject is required.');
+  await press('Open Winlink', 'link');
+  expect(visits.at(-1)?.to).toEqual({ pathname: '/winlink', params: { to: 'sam@example.com' } });
+  expect(box().value).toBe('One\nTwo');
 });
 
 test('of a long message a part that didn’t arrive is shown and sent again by itself', async () => {
