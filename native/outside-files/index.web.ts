@@ -13,8 +13,17 @@ export const outsideFiles: OutsideFiles = {
           download(file);
           return 'downloaded';
         }
-        const shared = await unlessDismissed(navigator.share({ files: [file], title: dialogTitle }).then(() => true));
-        return shared ? 'shared' : 'dismissed';
+        try {
+          await navigator.share({ files: [file], title: dialogTitle });
+          return 'shared';
+        } catch (error) {
+          const reason = error instanceof DOMException && error.name;
+          if (reason === 'AbortError') return 'dismissed';
+          // Browsers refuse some kinds of files only now, and whatever took long to make after the press.
+          if (reason !== 'NotAllowedError') throw error;
+          download(file);
+          return 'downloaded';
+        }
       },
       // A page that opened it itself would run whatever a stranger has put into it.
       async open({ mimeType }) {
@@ -47,15 +56,6 @@ export const outsideFiles: OutsideFiles = {
 
 function shareable(file: File): boolean {
   return navigator.canShare?.({ files: [file] }) ?? false;
-}
-
-async function unlessDismissed<Value>(choice: Promise<Value>): Promise<Value | null> {
-  try {
-    return await choice;
-  } catch (error) {
-    if (error instanceof DOMException && error.name === 'AbortError') return null;
-    throw error;
-  }
 }
 
 /**
