@@ -12,9 +12,10 @@ export function DialogHost() {
   const dialogs = useSyncExternalStore(subscribeDialogs, openDialogs, openDialogs);
   const newest = dialogs.at(-1);
   // The one that just went fades out with its words.
-  const [shown, setShown] = useState(newest);
-  if (newest && newest !== shown) setShown(newest);
-  return shown ? <Dialog dialog={shown} visible={newest === shown} /> : null;
+  const [{ shown, turn }, show] = useState({ shown: newest, turn: 0 });
+  if (newest && newest !== shown) show({ shown: newest, turn: turn + 1 });
+  // Each has its own buttons: the focus doesn't stay on one that answered another question.
+  return shown ? <Dialog key={turn} dialog={shown} visible={newest === shown} /> : null;
 }
 
 function Dialog({ dialog, visible }: { readonly dialog: OpenDialog; readonly visible: boolean }) {

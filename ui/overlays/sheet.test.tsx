@@ -31,6 +31,20 @@ test.each([
   expect(screen.queryByRole('alertdialog')).toBeNull();
 });
 
+test('a question that comes after another one has not its button chosen already', async () => {
+  renderScreen(null);
+  const question = { body: '', cancelText: 'Keep', confirmText: 'Delete', destructive: true };
+  const first = confirmDialog({ ...question, title: 'Delete one?' });
+  const second = confirmDialog({ ...question, title: 'Delete all?' });
+  const button = async (label: string) => (await screen.findByText(label)).closest<HTMLElement>('[role=button]')!;
+  (await button('Delete')).focus();
+  fireEvent.keyDown(document.activeElement!, { key: 'Enter' });
+  await expect(second).resolves.toBe(true);
+  expect(document.activeElement).toBe(await button('Keep'));
+  fireEvent.keyDown(document.activeElement!, { key: 'Enter' });
+  await expect(first).resolves.toBe(false);
+});
+
 test('a time can be typed or put together from chips; what is no time leaves the last one standing', () => {
   const said: unknown[] = [];
   renderScreen(
