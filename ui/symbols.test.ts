@@ -45,6 +45,9 @@ test('a search finds names, keywords and whole categories, in English and in the
   setLanguage('de');
   expect(found('polizeiwache')).toEqual(['/!']);
   expect(found('vehicles')).toHaveLength(16);
+  setLanguage('tr');
+  expect(found('itfaiye aracı')).toEqual(found('İTFAİYE ARACI'));
+  expect(found('itfaiye aracı')).toEqual(['/f']);
 });
 
 test('symbols are listed by their codes, the "0" of each table first', () => {

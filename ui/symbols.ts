@@ -294,9 +294,9 @@ export function allSymbols(): readonly SymbolEntry[] {
 
 /** Finds part of a name, category or keyword, in English and in the current language. */
 export function searchSymbols(query: string): readonly SymbolEntry[] {
-  const wanted = query.trim().toLowerCase();
+  const wanted = searchable(query.trim());
   const symbols = allSymbols();
-  return wanted === '' ? symbols : symbols.filter((symbol) => searchText(symbol).toLowerCase().includes(wanted));
+  return wanted === '' ? symbols : symbols.filter((symbol) => searchable(searchText(symbol)).includes(wanted));
 }
 
 export function groupedSymbols(query = ''): readonly SymbolGroup[] {
@@ -318,4 +318,9 @@ function entriesOf(table: SymbolEntry['table'], symbols: Readonly<Record<string,
 function searchText({ table, code, category, label, keywords = '' }: SymbolEntry): string {
   const translated = translatedSymbolLabel(table, code) ?? '';
   return [translated, categoryLabel(category), label, keywords, CATEGORY_LABELS[category]].join(' ');
+}
+
+/** Turkish has an "i" without a dot, and its "İ" in small letters is no plain "i". */
+function searchable(text: string): string {
+  return text.toLowerCase().replaceAll('\u0307', '').replaceAll('ı', 'i');
 }
