@@ -1,9 +1,10 @@
 import { fireEvent, screen } from '@testing-library/react';
-import { beforeEach, expect, test } from 'vitest';
+import { Text } from 'react-native';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { renderScreen } from '../../test/render-screen';
 import { setAnimations } from '../motion';
 import { confirmDialog } from './dialogs';
-import { ActionSheet, isSwipeDown } from './sheet';
+import { ActionSheet, isSwipeDown, Sheet } from './sheet';
 import { TimePickerSheet } from './time-picker-sheet';
 
 beforeEach(() => setAnimations(false));
@@ -72,6 +73,33 @@ test('a time can be typed or put together from chips; what is no time leaves the
   type('6:20');
   press('Done');
   expect(said).toEqual([19 * 60 + 45, 'close', 6 * 60 + 20, 'close']);
+});
+
+test('a finger that leads a tall sheet back to its top doesn’t close it', () => {
+  const close = vi.fn();
+  renderScreen(
+    <Sheet visible dismissOnSwipeDown onClose={close}>
+      <Text>Tiles</Text>
+    </Sheet>,
+  );
+  const tiles = screen.getByText('Tiles');
+  const drag = () => {
+    for (const [type, y] of [
+      ['touchStart', 0],
+      ['touchMove', 20],
+      ['touchMove', 40],
+      ['touchEnd', 40],
+    ] as const) {
+      const touch = { identifier: 1, target: tiles, pageX: 0, pageY: y, clientX: 0, clientY: y };
+      fireEvent[type](tiles, { changedTouches: [touch], touches: type === 'touchEnd' ? [] : [touch] });
+    }
+  };
+  tiles.parentElement!.scrollTop = 50;
+  drag();
+  expect(close).not.toHaveBeenCalled();
+  tiles.parentElement!.scrollTop = 0;
+  drag();
+  expect(close).toHaveBeenCalledTimes(1);
 });
 
 test('only a drag that goes clearly down closes a sheet', () => {

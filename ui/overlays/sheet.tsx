@@ -1,4 +1,4 @@
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useRef, useState } from 'react';
 import {
   KeyboardAvoidingView,
   PanResponder,
@@ -58,11 +58,13 @@ export function Sheet({
   const motion = useMotion();
   const centred = useCentredSheets();
   const geometry = useSheetGeometry();
-  const swipe = useSwipeDown(onClose);
+  const box = useRef<View>(null);
+  const swipe = useSwipeDown(box, onClose);
   const surfaceStyle = useSheetSurface(styles.surface);
 
   const surface = (
     <View
+      ref={box}
       style={[
         surfaceStyle,
         !centred && { maxHeight: geometry.maxHeight, marginLeft: geometry.left, marginRight: geometry.right },
@@ -137,20 +139,21 @@ function useSheetGeometry(): { left: number; right: number; maxHeight: number } 
 }
 
 /** Made once for each sheet. Lists and buttons inside have a touch first; a drag that goes down is taken from them. */
-function useSwipeDown(onClose: () => void) {
+function useSwipeDown(box: RefObject<View | null>, onClose: () => void) {
   const close = useRef(onClose);
   close.current = onClose;
-  // On a page the closing window lets go of the finger, which then counts as a drag once more.
-  const closed = useRef(false);
+  // On a page the closing window lets go of the finger, which then counts as a drag once more; and a sheet taller than
+  // the window scrolls, so that a drag may only lead back to its top.
+  const isSpent = useRef(false);
   const [responder] = useState(() =>
     PanResponder.create({
       onStartShouldSetPanResponderCapture: () => {
-        closed.current = false;
+        isSpent.current = ((box.current as { scrollTop?: number } | null)?.scrollTop ?? 0) > 0;
         return false;
       },
-      onMoveShouldSetPanResponderCapture: (_, { dx, dy }) => !closed.current && isSwipeDown(dx, dy),
+      onMoveShouldSetPanResponderCapture: (_, { dx, dy }) => !isSpent.current && isSwipeDown(dx, dy),
       onPanResponderGrant: () => {
-        closed.current = true;
+        isSpent.current = true;
         close.current();
       },
     }),
