@@ -56,6 +56,19 @@ test.each(['before', 'while'])(
   },
 );
 
+test('what was said twice in a connected session reaches the other device twice', async () => {
+  const [station, own] = [
+    { call: 'Q0ABC', ssid: 0 },
+    { call: 'Q0OWN', ssid: 0 },
+  ];
+  for (const [index, text] of ['ok', 'ready?', 'ok'].entries()) {
+    await home.packetSessions.recordPacketInbound({ id: `line:${index}`, station, own, text, at: NOW + index * 9000 });
+  }
+  await settle([home, car], NOW);
+  const lines = await car.messages.listMessages('packet:Q0ABC');
+  expect(lines.map(({ text }) => text)).toEqual(['ok', 'ready?', 'ok']);
+});
+
 test('what was said to everybody stands once on devices that have callsigns of their own', async () => {
   const phone = await openTestStore('Q0OWN-7');
   const heard = ['BLN1     :storm', 'ALL      :anybody there?', 'ALL      :numbered{1'];
