@@ -11,7 +11,8 @@ import {
 import { slices } from '../slices';
 import type { SqlDatabase, SqlRow, SqlValue } from '../sql';
 import { fromSqlBool, numberOf, numberOrNull, placeholders, queryOne, textOf, textOrNull } from '../sql-values';
-import { insertThread } from '../threads/thread-rows';
+import { findSameMessage } from '../sync/message-matches';
+import { deleteThreadIfEmpty, insertThread } from '../threads/thread-rows';
 import type { BackupAttachment, BackupFile, BackupMessage, BackupThread } from './backup-file';
 import type { BackupImportOptions, ImportCounts } from './backup-options';
 import { tablePages } from './table-pages';
@@ -144,6 +145,7 @@ async function importMessages(
   const isRestore = options.mode === 'restore';
   const known = isRestore ? new Set<string>() : await contentKeysOf(transaction);
   const threadIds = new Set((await transaction.query('SELECT id FROM threads')).map((row) => textOf(row.id)));
+  const perhapsEmpty = new Set<string>();
   for (const [index, message] of messages.entries()) {
     // Those that are here already take no statement, between which others would have their turn.
     if (index % MESSAGES_PER_TURN === 0) await nextTurn();
@@ -156,6 +158,10 @@ async function importMessages(
       continue;
     }
     const key = contentKey(message);
+    if (!isRestore && !known.has(key) && (await isHere(transaction, message))) {
+      known.add(key);
+      perhapsEmpty.add(message.threadId);
+    }
     if (!isRestore && known.has(key)) {
       counts.messagesSkipped++;
       continue;
@@ -166,6 +172,14 @@ async function importMessages(
     if (isNew) counts.messagesInserted++;
     else counts.messagesSkipped++;
   }
+  for (const id of perhapsEmpty) if (await deleteThreadIfEmpty(transaction, id)) counts.threadsInserted--;
+}
+
+/** Whether this device has the message all the same: heard at another moment, or moved to another conversation since. */
+async function isHere(transaction: SqlDatabase, message: BackupMessage): Promise<boolean> {
+  const { peer, own } = partiesOf(message);
+  const parties = { peerCall: peer.call, peerSsid: peer.ssid, ownCall: own.call, ownSsid: own.ssid };
+  return (await findSameMessage(transaction, message.id, { ...message, ...parties })) !== undefined;
 }
 
 function columnsOf(message: BackupMessage, id: string, options: BackupImportOptions): MessageColumns {
@@ -173,9 +187,7 @@ function columnsOf(message: BackupMessage, id: string, options: BackupImportOpti
   const wasLeftUnsent = isRestore && isUnsent(message);
   const { state, attachment } = message;
   const origin = !isRestore && message.direction === 'out' ? 'sync' : message.origin;
-  // An e-mail's peer is an address, which may well end in a dash and a number.
-  const peer = message.threadId.startsWith('email:') ? { call: message.peer, ssid: 0 } : callsignParts(message.peer);
-  const own = callsignParts(message.own);
+  const { peer, own } = partiesOf(message);
   return {
     id,
     thread_id: message.threadId,
@@ -214,6 +226,12 @@ function columnsOf(message: BackupMessage, id: string, options: BackupImportOpti
     tocall: message.tocall,
     via: message.via,
   };
+}
+
+function partiesOf({ threadId, peer, own }: BackupMessage) {
+  // An e-mail's peer is an address, which may well end in a dash and a number.
+  const isAddress = threadId.startsWith('email:');
+  return { peer: isAddress ? { call: peer, ssid: 0 } : callsignParts(peer), own: callsignParts(own) };
 }
 
 /** A message that was still on its way when the file was written. Sending it now would surprise everybody. */

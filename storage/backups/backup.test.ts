@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { openTestStore, received } from '../../test/test-store';
+import { hearMessage, openTestStore, received } from '../../test/test-store';
 import type { AprsStore } from '../aprs-store';
 import { MENDED_FROM_KEY } from '../sql';
 import { type BackupFile, serializeBackup } from './backup-file';
@@ -64,6 +64,21 @@ test('a restored backup, written again, is the same file but for its times', asy
 
   const merged = await other.importBackup(carried(first), { mode: 'merge', now: NOW });
   expect(merged).toMatchObject({ threadsInserted: 0, threadsUpdated: 0, messagesInserted: 0, messagesSkipped: 5 });
+});
+
+test('a merged message stands once where both devices have heard it, or its conversation has moved', async () => {
+  for (const text of ['Meet at noon{01', 'without a number']) {
+    await hearMessage(store, 'Q0ABC-7', text, NOW);
+    await hearMessage(other, 'Q0ABC-7', text, NOW + 800);
+  }
+  const file = carried(await store.exportBackup({ now: NOW }));
+  store.filing.setGroupPeerSsids(true);
+  await store.repairs.refileDirectThreads();
+  for (const device of [store, other]) {
+    const merged = await device.importBackup(file, { mode: 'merge', now: NOW });
+    expect(merged).toMatchObject({ threadsInserted: 0, messagesInserted: 0, messagesSkipped: 2 });
+    expect(await device.threads.listThreads()).toHaveLength(1);
+  }
 });
 
 test('a restored file puts nothing on the air, and leaves this device what belongs to it', async () => {

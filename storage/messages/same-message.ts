@@ -40,8 +40,8 @@ export function sameMessage(message: ReceivedMessage): SameMessage {
   // Not by thread: a copy may have been filed before the routing changed.
   const toSameCallsign = `thread_id NOT GLOB 'group:*' AND own_call = ? AND own_ssid = ? AND ${same.condition}`;
   const params = [ownCall, ownSsid, ...same.params];
-  // Nothing comes twice in a connected session: whoever says "ok" again means it again.
-  if (place === 'packet') return { window: 0, condition: toSameCallsign, params };
+  // Nothing comes twice in a connected session or from the back-end: whoever says "ok" again means it again.
+  if (place === 'packet' || place === 'app') return { window: 0, condition: toSameCallsign, params };
   if (place !== 'net') return { ...same, condition: toSameCallsign, params };
   // A net's server sends each post to every member, with a number of its own.
   const toOtherCallsign = `thread_id = ? AND text = ? AND NOT (own_call = ? AND own_ssid = ?)

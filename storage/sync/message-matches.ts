@@ -1,16 +1,19 @@
-import { sameMessage } from '../messages/same-message';
+import { type ReceivedMessage, sameMessage } from '../messages/same-message';
 import type { SqlDatabase, SqlRow } from '../sql';
 import { queryOne, textOf } from '../sql-values';
 import { parseThreadId } from '../threads/thread-ids';
 import type { MessageValue } from './message-value';
 
+/** What another device tells of a message, as far as it tells which one it is. */
+type ToldMessage = ReceivedMessage & Pick<MessageValue, 'direction' | 'peerCall' | 'peerSsid'>;
+
 const HEARD_WITHIN_MS = 300_000;
 
-/** The message on this device that another device's record stands for: both may have heard it. */
+/** The message on this device that another device's copy stands for: both may have heard it. */
 export async function findSameMessage(
   database: SqlDatabase,
   key: string,
-  message: MessageValue,
+  message: ToldMessage,
 ): Promise<string | undefined> {
   const byId = await queryOne(database, 'SELECT id FROM messages WHERE id = ?', [key]);
   if (byId) return key;
@@ -29,7 +32,7 @@ export async function findSameMessage(
 }
 
 /** What one device says to everybody, another one with a callsign of its own hears and files as received. */
-async function findOtherSide(database: SqlDatabase, message: MessageValue): Promise<string | undefined> {
+async function findOtherSide(database: SqlDatabase, message: ToldMessage): Promise<string | undefined> {
   const { threadId, direction, text, createdAt } = message;
   if (!['bulletin', 'group', 'net'].includes(parseThreadId(threadId)?.kind ?? '')) return undefined;
   const [speaker, other, column] =
