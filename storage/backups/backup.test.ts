@@ -81,6 +81,19 @@ test('a merged message stands once where both devices have heard it, or its conv
   }
 });
 
+test('a merged conversation stays whole when it moves', async () => {
+  const [own, to] = [
+    { call: 'Q0OWN', ssid: 0 },
+    { call: 'Q0ABC', ssid: 7 },
+  ];
+  await hearMessage(store, 'Q0ABC-7', 'Meet at noon{01', NOW);
+  await store.outbound.recordOutbound({ id: 'out:1', to, from: own, text: 'Fine', wireId: '1', createdAt: NOW });
+  await other.importBackup(carried(await store.exportBackup({ now: NOW })), { mode: 'merge', now: NOW });
+  other.filing.setGroupPeerSsids(true);
+  await other.repairs.refileDirectThreads();
+  expect((await other.threads.listThreads()).map(({ id }) => id)).toEqual(['direct:Q0ABC']);
+});
+
 test('a restored file puts nothing on the air, and leaves this device what belongs to it', async () => {
   const own = { call: 'Q0OWN', ssid: 0 };
   await store.outbound.recordOutbound({ id: 'out:1', to: own, from: own, text: 'hi', wireId: '1', createdAt: NOW });

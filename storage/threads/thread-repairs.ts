@@ -9,6 +9,9 @@ import { rebuildThreadCounters } from './thread-summary';
 
 const THREADS_PER_QUERY = 25;
 
+/** What another device has sent is moved by that one. Of what a merged backup brought, none takes care but this one. */
+const MOVED_HERE = "(messages.origin IS NULL OR messages.id GLOB 'imp:*')";
+
 export interface NetRefiling {
   /** Messages that moved into the thread of their net. */
   readonly moved: number;
@@ -109,7 +112,7 @@ export class ThreadRepairs {
         await keepName(transaction, target.id, group);
         const { changes } = await transaction.execute(
           `UPDATE messages SET thread_id = ?
-           WHERE thread_id = ? AND peer_call = ? AND peer_ssid = ? AND own_call = ? AND own_ssid = ? AND origin IS NULL`,
+           WHERE thread_id = ? AND peer_call = ? AND peer_ssid = ? AND own_call = ? AND own_ssid = ? AND ${MOVED_HERE}`,
           [target.id, current, group.peer_call!, group.peer_ssid!, group.own_call!, group.own_ssid!],
         );
         emptied.add(current);
@@ -160,7 +163,7 @@ async function* groupsInDirectThreads(database: SqlDatabase): AsyncGenerator<Sql
       `SELECT thread_id, peer_call, peer_ssid, own_call, own_ssid, threads.muted, threads.archived_at,
          threads.display_name AS thread_name, threads.peer AS thread_peer
        FROM messages JOIN threads ON threads.id = messages.thread_id
-       WHERE thread_id IN (${placeholders(some.length)}) AND messages.origin IS NULL
+       WHERE thread_id IN (${placeholders(some.length)}) AND ${MOVED_HERE}
        GROUP BY thread_id, peer_call, peer_ssid, own_call, own_ssid`,
       some.map(({ id }) => id!),
     );
