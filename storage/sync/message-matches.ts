@@ -18,7 +18,8 @@ export async function findSameMessage(
   const byId = await queryOne(database, 'SELECT id FROM messages WHERE id = ?', [key]);
   if (byId) return key;
   const otherSide = await findOtherSide(database, message);
-  if (otherSide !== undefined || message.direction === 'out') return otherSide;
+  if (otherSide !== undefined) return otherSide;
+  if (message.direction === 'out') return findMerged(database, key, message);
   const { createdAt } = message;
   const { window, condition, params } = sameMessage(message);
   const row = await queryOne(
@@ -27,6 +28,28 @@ export async function findSameMessage(
      WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND ${condition} AND created_at BETWEEN ? AND ?
      ORDER BY abs(created_at - ?), id LIMIT 1`,
     [message.peerCall, message.peerSsid, ...params, createdAt - window, createdAt + window, createdAt],
+  );
+  return row && textOf(row.id);
+}
+
+/** What was sent keeps its time in a merged backup, but not its id. */
+async function findMerged(database: SqlDatabase, key: string, message: ToldMessage): Promise<string | undefined> {
+  const row = await queryOne(
+    database,
+    `SELECT id FROM messages
+     WHERE direction = 'out' AND peer_call = ? AND peer_ssid = ? AND wire_id IS ? AND created_at = ?
+       AND own_call = ? AND own_ssid = ? AND text = ? AND (id GLOB 'imp:*' OR ? GLOB 'imp:*')
+     LIMIT 1`,
+    [
+      message.peerCall,
+      message.peerSsid,
+      message.wireId,
+      message.createdAt,
+      message.ownCall,
+      message.ownSsid,
+      message.text,
+      key,
+    ],
   );
   return row && textOf(row.id);
 }

@@ -69,6 +69,20 @@ test('what was said twice in a connected session reaches the other device twice'
   expect(lines.map(({ text }) => text)).toEqual(['ok', 'ready?', 'ok']);
 });
 
+test('a message that was sent stands once where a merged backup had brought it to the other device before', async () => {
+  const [from, to] = [
+    { call: 'Q0OWN', ssid: 0 },
+    { call: 'Q0ABC', ssid: 7 },
+  ];
+  await home.outbound.recordOutbound({ id: 'out:home:1', from, to, text: 'On my way', wireId: '1', createdAt: NOW });
+  await car.importBackup(await home.exportBackup({ now: NOW }), { mode: 'merge', now: NOW });
+  await home.outbound.updateDelivery('out:home:1', { state: 'acked', at: NOW });
+  await settle([home, car], NOW);
+  for (const { messages } of [home, car]) {
+    expect(await messages.listMessages('direct:Q0ABC-7')).toMatchObject([{ text: 'On my way', state: 'acked' }]);
+  }
+});
+
 test('what was said to everybody stands once on devices that have callsigns of their own', async () => {
   const phone = await openTestStore('Q0OWN-7');
   const heard = ['BLN1     :storm', 'ALL      :anybody there?', 'ALL      :numbered{1'];
