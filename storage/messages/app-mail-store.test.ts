@@ -40,6 +40,16 @@ test('mail of the back-end is filed once, and the words it mirrors disturb nobod
   expect(await store.threads.getThread('app:news')).toMatchObject({ muted: true });
 });
 
+test.each(['merge', 'restore'] as const)('mail that a backup has brought is no new one (%s)', async (mode) => {
+  await answer(17);
+  const other = await openTestStore();
+  await other.importBackup(await store.exportBackup({ now: 20 }), { mode, now: 20 });
+  const mail = { thread: 'support', serverId: 17, kind: 'manual', text: 'hi', sentAt: 17 };
+  expect((await other.appMail.recordAppMailInbound(mail)).isNew).toBe(false);
+  expect(await other.messages.listMessages('app:support')).toHaveLength(1);
+  await other.close();
+});
+
 test('an edit counts when it is newer, and shows where the old words stood', async () => {
   await answer(1, { text: 'old' });
   await store.appMail.applyAppMailEdit({ serverId: 1, text: 'new', editedAt: 5 });

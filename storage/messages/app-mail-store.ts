@@ -71,9 +71,16 @@ export class AppMailStore {
   async recordAppMailInbound(mail: AppMailInbound): Promise<InboundFiling> {
     const thread = await this.openAppThread(mail.thread, mail.sentAt);
     const id = this.serverMailId(mail.serverId);
+    const mine = mail.mine === true;
+    // A backup may have brought it here, under the id that another device gave it.
+    await this.database.execute(
+      `UPDATE OR IGNORE messages SET id = ?
+       WHERE thread_id = ? AND created_at = ? AND direction = ? AND text = ?
+         AND (id GLOB 'ain:*' OR id GLOB 'imp:*') AND id NOT GLOB ?`,
+      [id, thread.id, mail.sentAt, mine ? 'out' : 'in', mail.text, `ain:${this.installId()}:*`],
+    );
     const known = await readMessage(this.database, id);
     if (known) return { message: known, isNew: false };
-    const mine = mail.mine === true;
     await insertMessage(
       this.database,
       {
