@@ -157,6 +157,17 @@ test('a message that was being tried again when a backup was made doesn’t seem
   expect(station.app.heardWatches).toEqual([]);
 });
 
+test('a merged backup of another device leaves the messages that wait there to it', async () => {
+  const other = await startConnectedStation({ config: { ...SHORT_LADDER, retryWhenHeard: 'always' } });
+  await other.app.send('Q1ABC', 'call me');
+  await other.time.advance(120_000);
+  await until(() => other.app.heardWatches.length === 1);
+  const backup = await other.app.exportBackup();
+  const station = await startConnectedStation();
+  await station.app.applyBackup(backup, { mode: 'merge' });
+  expect(station.app.heardWatches).toEqual([]);
+});
+
 test('a message for the radio alone goes out again once its station is heard there, though the internet was first', async () => {
   const config = { ...SHORT_LADDER, retryWhenHeard: 'always', messageRoute: 'rf' } as const;
   const station = await startConnectedStation({ config });

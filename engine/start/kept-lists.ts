@@ -44,15 +44,17 @@ export async function readKeptLists(engine: Holdings, store: AprsStore): Promise
 
 /**
  * A message that is over by now isn't being tried again, whatever the list says: the end of the station, or a backup,
- * came between. Without this it would seem to be for two weeks.
+ * came between. Without this it would seem to be for two weeks. What a merged backup says of another device's messages
+ * is left to that one.
  */
 async function withoutEndedTries(
   watches: readonly HeardWatch[],
   { messages }: AprsStore,
 ): Promise<readonly HeardWatch[]> {
   const kept = watches.map(async (watch) => {
-    const message = watch.cycleStartedAt === null ? undefined : await messages.getMessage(watch.messageId);
-    if (!message || !isResolved(message.state)) return [watch];
+    const message = await messages.getMessage(watch.messageId);
+    if (message?.origin !== null) return [];
+    if (watch.cycleStartedAt === null || !isResolved(message.state)) return [watch];
     return canWatch(message) ? [{ ...watch, cycleStartedAt: null }] : [];
   });
   return (await Promise.all(kept)).flat();
