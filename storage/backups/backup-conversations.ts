@@ -1,3 +1,4 @@
+import { utf8Encode } from '../../core';
 import { fnv1a32 } from '../../foundation/fnv-hash';
 import { nextTurn } from '../../foundation/next-turn';
 import { deleteInBatches } from '../batched-deletes';
@@ -143,7 +144,9 @@ async function importMessages(
   counts: ImportCounts,
 ): Promise<void> {
   const isRestore = options.mode === 'restore';
-  const known = isRestore ? new Set<string>() : await contentKeysOf(transaction);
+  const known = new Set<string>();
+  const traces = new Set<string>();
+  if (!isRestore) await readHeld(transaction, known, traces);
   const threadIds = new Set((await transaction.query('SELECT id FROM threads')).map((row) => textOf(row.id)));
   const perhapsEmpty = new Set<string>();
   for (const [index, message] of messages.entries()) {
@@ -158,7 +161,8 @@ async function importMessages(
       continue;
     }
     const key = contentKey(message);
-    if (!isRestore && !known.has(key) && (await isHere(transaction, message))) {
+    const mayBeHere = !known.has(key) && (traces.has(message.id) || traces.has(sevenBits(message.text)));
+    if (mayBeHere && (await isHere(transaction, message))) {
       known.add(key);
       perhapsEmpty.add(message.threadId);
     }
@@ -172,7 +176,10 @@ async function importMessages(
     if (isNew) counts.messagesInserted++;
     else counts.messagesSkipped++;
   }
-  for (const id of perhapsEmpty) if (await deleteThreadIfEmpty(transaction, id)) counts.threadsInserted--;
+  for (const id of perhapsEmpty) {
+    // It may have stood empty before.
+    if ((await deleteThreadIfEmpty(transaction, id)) && counts.threadsInserted > 0) counts.threadsInserted--;
+  }
 }
 
 /** Whether this device has the message all the same: heard at another moment, or moved to another conversation since. */
@@ -243,24 +250,33 @@ function isUnsent({ direction, threadId, origin, cancelledAt, state, wireId }: B
   return direction === 'out' && goesOnAir && origin !== 'sync' && cancelledAt === null && isUnderWay;
 }
 
-async function contentKeysOf(transaction: SqlDatabase): Promise<Set<string>> {
-  const keys = new Set<string>();
-  const columns = 'direction, thread_id, own_call, own_ssid, peer_call, peer_ssid, created_at, text';
+/**
+ * Notes the content of all messages on the device, and their ids and texts: whether it has a message that shares neither
+ * with any needn't be asked, which would take longer than filing it.
+ */
+async function readHeld(transaction: SqlDatabase, known: Set<string>, traces: Set<string>): Promise<void> {
+  const columns = 'id, direction, thread_id, own_call, own_ssid, peer_call, peer_ssid, created_at, text';
   for await (const rows of tablePages(transaction, 'messages', columns)) {
     for (const row of rows) {
-      keys.add(
+      const text = textOf(row.text);
+      known.add(
         contentKey({
           direction: row.direction === 'out' ? 'out' : 'in',
           threadId: textOf(row.thread_id),
           own: callsignText(row.own_call, row.own_ssid),
           peer: callsignText(row.peer_call, row.peer_ssid),
           createdAt: numberOf(row.created_at),
-          text: textOf(row.text),
+          text,
         }),
       );
+      traces.add(textOf(row.id)).add(sevenBits(text));
     }
   }
-  return keys;
+}
+
+/** The same for a text and for its copy from a TNC that cuts the eighth bit off. */
+function sevenBits(text: string): string {
+  return utf8Encode(text).replace(/[^\0-\x7f]/g, (byte) => String.fromCharCode(byte.charCodeAt(0) & 0x7f));
 }
 
 /** The same for the same message, whatever id each device gave it. */

@@ -81,6 +81,14 @@ test('a merged message stands once where both devices have heard it, or its conv
   }
 });
 
+test('a merged message stands once where the TNC of one device had cut its eighth bit off', async () => {
+  await hearMessage(store, 'Q0ABC-7', 'Grüße{01', NOW);
+  await hearMessage(other, 'Q0ABC-7', 'GrC<C\u001fe{01', NOW + 800);
+  const [whole, cut] = [await store.exportBackup({ now: NOW }), await other.exportBackup({ now: NOW })];
+  expect(await store.importBackup(cut, { mode: 'merge', now: NOW })).toMatchObject({ messagesInserted: 0 });
+  expect(await other.importBackup(whole, { mode: 'merge', now: NOW })).toMatchObject({ messagesInserted: 0 });
+});
+
 test('a merged conversation stays whole when it moves', async () => {
   const [own, to] = [
     { call: 'Q0OWN', ssid: 0 },
