@@ -4,7 +4,7 @@ import type { DeliveryEvidence, DeliveryVia } from '../messages/delivery-states'
 import { insertMessage, type MessageColumns, messageOf, updateMessage } from '../messages/message-rows';
 import type { SqlDatabase, SqlRow } from '../sql';
 import { numberOf, numberOrNull, queryOne, textOf, textOrNull } from '../sql-values';
-import { insertThread } from '../threads/thread-rows';
+import { deleteThreadIfEmpty, insertThread } from '../threads/thread-rows';
 import { findRelayRequest, findSameMessage } from './message-matches';
 import {
   type DeliveryFacts,
@@ -217,6 +217,8 @@ async function updateOther({ database, localKey, message, row, news }: Copy, cur
       ...deliveryColumns(merged),
       read_at: readAt,
     });
+    // The last message has moved out, as when stations' SSIDs are grouped.
+    if (merged.threadId !== current.threadId) await deleteThreadIfEmpty(database, current.threadId);
   }
   return { changed, knowsMore: folded !== null || readAt !== message.readAt };
 }

@@ -83,6 +83,21 @@ test('a message that was sent stands once where a merged backup had brought it t
   }
 });
 
+test('no empty conversation stays behind when two devices group the SSIDs of a station that both have heard', async () => {
+  await home.ingest(...received('Q0ABC-7>APRS::Q0OWN    :to home{1', NOW));
+  await car.ingest(...received('Q0ABC-7>APRS::Q0OWN    :to the car{2', NOW + 1000));
+  await settle([home, car], NOW + 2000);
+  for (const { filing, repairs } of [home, car]) {
+    filing.setGroupPeerSsids(true);
+    await repairs.refileDirectThreads();
+  }
+  await settle([home, car], NOW + 60_000);
+  for (const { threads, messages } of [home, car]) {
+    expect((await threads.listThreads()).map(({ id }) => id)).toEqual(['direct:Q0ABC']);
+    expect(await messages.listMessages('direct:Q0ABC')).toHaveLength(2);
+  }
+});
+
 test('what was said to everybody stands once on devices that have callsigns of their own', async () => {
   const phone = await openTestStore('Q0OWN-7');
   const heard = ['BLN1     :storm', 'ALL      :anybody there?', 'ALL      :numbered{1'];
