@@ -112,6 +112,19 @@ test('a call over a path that AX.25 cannot carry leaves nothing behind', () => {
   expect(sent.map((bytes) => readLinkFrame(bytes)?.type)).toEqual(['SABM']);
 });
 
+test('a station is asked whether it is still there after three minutes of silence, and not while it sends', async () => {
+  const time = new DrivenTime();
+  const { link, sent, receive } = connectedLink(time);
+  const polls = () => sent().filter(({ pollFinal, type }) => pollFinal && type === 'RR').length;
+  for (let ns = 0; ns < 6; ns++) {
+    receive({ type: 'I', command: true, ns, info: Uint8Array.of(ns) });
+    await time.advance(60_000);
+  }
+  expect([polls(), link.state]).toEqual([0, 'connected']);
+  await time.advance(120_000);
+  expect([polls(), link.state]).toEqual([1, 'recovery']);
+});
+
 test('a call rings until it is answered, declined or given up, and a caller nobody answered stays quiet', async () => {
   const time = new DrivenTime();
   const sent: Uint8Array[] = [];

@@ -364,6 +364,9 @@ export class Ax25Link {
       this.current = 'connected';
       if (this.unacked.length > 0) this.sendUnackedAgain();
       else this.idleTimer.set(this.idleCheckMs);
+    } else if (this.idleTimer.isSet && !this.peerBusy) {
+      // Whoever is heard needn't be asked whether they are there, but whether they take data again.
+      this.idleTimer.set(this.idleCheckMs);
     }
     this.pump();
     this.changed();
