@@ -83,6 +83,19 @@ test('groups are asked for one at a time, and joined by name', async () => {
   expect(visits).toEqual([{ how: 'push', to: { pathname: '/net/[group]', params: { group: 'SCOUTS' } } }]);
 });
 
+test('a group that only another callsign of the operator is in can still be joined', async () => {
+  const told = { direction: 'in', text: 'HIKERS(4) <Trail talk>', createdAt: 3 } as const;
+  const messagesFor = answering([
+    storedMessage({ own: 'N1CALL', direction: 'out', text: 'J HIKERS', createdAt: 1 }),
+    storedMessage({ own: 'N1CALL-9', direction: 'out', text: 'D', createdAt: 2 }),
+    storedMessage({ own: 'N1CALL-9', ...told }),
+  ]);
+  showConfigured(<GroupsScreen />, {}, { messagesFor });
+  await act(async () => {});
+  await press(/HIKERS/);
+  screen.getByText('Join HIKERS?');
+});
+
 function Progress({ sent }: { readonly sent: SentCheckIn }) {
   const { delivery, messages } = useCheckInProgress(sent);
   return <Text>{[delivery, ...repliesSince(messages, sent.at).map(({ text }) => text)].join(', ')}</Text>;

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
+import { talkAsStation } from '../../../config/identities';
 import { pathBlocksInternet } from '../../../core';
 import { useEngineValue, useLinkStatusValue } from '../../../engine/use-engine';
 import { relativeAgePhrase } from '../../../foundation/locale/format-time';
@@ -21,7 +22,8 @@ export function GroupDirectory({ messages, asking, openRoom }: GroupsPartProps) 
   const join = useJoin();
   const way = useWay();
   const directory = useMemo(() => latestDirectory(messages), [messages]);
-  const mine = new Set(deriveMyGroups(messages, now).map(({ name }) => name));
+  const callsign = useEngineValue(({ config }) => config.callsign);
+  const mine = new Set(deriveMyGroups(talkAsStation({ callsign }, messages), now).map(({ name }) => name));
   const arriving = arrivingReplies(messages, now);
   const wasRefused = latestReplyRun(messages, '?')?.replies.some(isGroupsQueryDisabled) ?? false;
   const [candidate, setCandidate] = useState<{ readonly group: GroupEntry; readonly open: boolean } | null>(null);
