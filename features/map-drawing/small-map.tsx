@@ -6,6 +6,7 @@ import { FixedText, fonts, makeStyles, mouseFirst, radius, Touchable, useTheme }
 import { useBasemapStyle } from '../basemap/use-basemap-style';
 import type { MapFitView } from './fit-view';
 import { mapCommand } from './map-command';
+import { useMapView } from './use-map-view';
 
 interface SmallMapProps extends Pick<MapViewProps, 'onPress' | 'onSettle'> {
   readonly module: MapModule;
@@ -31,7 +32,7 @@ const NO_IMAGES = {};
 /** A map with some things on it and the buttons to look at them, as a part of a page. */
 export function SmallMap(props: SmallMapProps) {
   const { module, view, overlays, label, name, onFit, home: ownView = null, tall = false, onPress, onSettle } = props;
-  const { MapView } = module;
+  const MapView = useMapView(module);
   const styles = useMiniMapStyles();
   const { scheme, colors } = useTheme();
   const t = useT();

@@ -7,7 +7,8 @@ import type { StationServices } from '../../engine/station';
 import { EngineContext } from '../../engine/use-engine';
 import { StationContext } from '../../engine/use-station';
 import type { FeatureCollection, LngLat, MapViewProps, MovingFeatures } from '../../native/map-view/api';
-import { Published } from '../../seam/service';
+import type { StationLink } from '../../seam/attach';
+import { Published, type Snapshot } from '../../seam/service';
 import type { AprsObject, Station, StoredPacket } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
 import { leaveScreen, place, visits } from '../../test/screen-router';
@@ -72,7 +73,11 @@ const OBJECT = { ...heard('', 17), name: 'Rest 3', owner: 'N3CALL', live: true }
 
 const orbit = new Published<IssTleState>(NO_TLE);
 
-function showMap(change: Partial<AppEngine> = {}, config: Partial<AppConfig> = {}): StillEngine {
+function showMap(
+  change: Partial<AppEngine> = {},
+  config: Partial<AppConfig> = {},
+  link: Snapshot<StationLink> = new Published<StationLink>({ kind: 'attached' }),
+): StillEngine {
   const engine: StillEngine = stillEngine(
     {
       config: { ...DEFAULT_CONFIG, callsign: 'N1CALL', ...config },
@@ -100,7 +105,7 @@ function showMap(change: Partial<AppEngine> = {}, config: Partial<AppConfig> = {
     <StationContext
       value={{ ...stillDevices, location, iss: { orbit, ensure: async () => {} } } as unknown as StationServices}
     >
-      <EngineContext value={engine}>
+      <EngineContext value={{ ...engine, link }}>
         <MapScreen />
       </EngineContext>
     </StationContext>,
@@ -109,6 +114,15 @@ function showMap(change: Partial<AppEngine> = {}, config: Partial<AppConfig> = {
 }
 
 const touch = (at: LngLat) => act(async () => drawn.map?.onPress?.(at));
+
+test('a map that is opened while the station is away is drawn once that is back', async () => {
+  drawn.map = null;
+  const link = new Published<StationLink>({ kind: 'lost', since: 0 });
+  showMap({}, {}, link);
+  expect(drawn.map).toBeNull();
+  await act(async () => link.set({ kind: 'attached' }));
+  expect(drawn.map).not.toBeNull();
+});
 
 test('a touched station or object shows its sheet, and a touch beside them closes it', async () => {
   showMap();

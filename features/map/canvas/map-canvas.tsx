@@ -14,6 +14,7 @@ import type { Tapped } from '../../map-drawing/map-target';
 import { buildMarkerFeatures, type MarkerFeatureSet, markerSizing, NO_MARKERS } from '../../map-drawing/markers';
 import { resolveSymbolImages } from '../../map-drawing/symbol-pictures';
 import { buildTrailFeatures } from '../../map-drawing/trails';
+import { useMapView } from '../../map-drawing/use-map-view';
 import { buildWorldFeatures } from '../../world/world-features';
 import { worldRings } from '../../world/world-rings';
 import { CoverageNote } from '../controls/coverage-note';
@@ -49,7 +50,7 @@ export function MapCanvas(props: MapCanvasProps) {
 
 function DrawnMap(props: MapCanvasProps & { readonly module: MapModule }) {
   const { module, content, camera: wishes, onTap, onFollowingChange, onCoverageFocusChange } = props;
-  const { MapView } = module;
+  const MapView = useMapView(module);
   const { stations, objects = NOTHING, layers, trails, pin, coverageFocus = null, showUserLocation } = content;
   const { following = false } = wishes;
   const settings = useEngineValue(({ config, viewFilter }) => ({
