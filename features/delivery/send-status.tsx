@@ -37,11 +37,13 @@ export interface SendStatusProps {
   /** Shown while an answer stays away. */
   readonly silenceHint?: string;
   readonly note?: string;
+  /** The service would take the message for something else now, so it can't be sent again. */
+  readonly isClosed?: boolean;
 }
 
 /** What has become of a command sent to a service. The line goes by itself after a while. */
 export function SendStatus(props: SendStatusProps) {
-  const { message, thread = null, label, silenceHint, note } = props;
+  const { message, thread = null, label, silenceHint, note, isClosed = false } = props;
   const styles = useStyles();
   const t = useT();
   const router = useRouter();
@@ -82,7 +84,7 @@ export function SendStatus(props: SendStatusProps) {
         <Text numberOfLines={2} style={[styles.words, relayColor, missed && styles.missed]}>
           {words.filter(Boolean).join(' · ')}
         </Text>
-        {again && <RetryButton onPress={() => detached('sendStatus.retry', again(message.id))} />}
+        {again && !isClosed && <RetryButton onPress={() => detached('sendStatus.retry', again(message.id))} />}
       </Touchable>
       <MissedNote messages={[message]} />
       {relay?.line && <Text style={[styles.hint, relayColor]}>{relay.line}</Text>}

@@ -114,7 +114,7 @@ export function SavedNamesSection({ desk }: DeskProps) {
             onPress={() => commands.send('alias-list')}
           />
         </View>
-        <SendStatus message={desk.sent('A', 'AL')} />
+        <SendStatus message={desk.sent('A', 'AL')} isClosed={desk.isClosed} />
       </View>
     </>
   );

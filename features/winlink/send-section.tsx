@@ -135,7 +135,7 @@ export function SendSection({ desk, to: firstTo, reply }: SendSectionProps) {
           onPress={() => detached('winlink.sendMail', onSendMessage())}
         />
         {isShort && <CommandPreview addressee={address} text={line.text} />}
-        <SendStatus message={desk.sent('SMS')} label="SMS" />
+        <SendStatus message={desk.sent('SMS')} label="SMS" isClosed={desk.isClosed} />
       </View>
     </>
   );

@@ -82,7 +82,7 @@ export function PositionSection({ desk }: DeskProps) {
           disabled={desk.isClosed || desk.isAwaited('PR')}
           onPress={() => commands.send('position', { comment })}
         />
-        <SendStatus message={desk.sent('PR')} label="PR" />
+        <SendStatus message={desk.sent('PR')} label="PR" isClosed={desk.isClosed} />
       </View>
     </>
   );
@@ -107,7 +107,7 @@ export function GatewaysSection({ desk }: DeskProps) {
           disabled={desk.isClosed || desk.isAwaited(sent)}
           onPress={() => commands.send('gateways', { count: GATEWAYS_ASKED })}
         />
-        <SendStatus message={desk.sent(sent)} label={sent} />
+        <SendStatus message={desk.sent(sent)} label={sent} isClosed={desk.isClosed} />
         {state.gateways?.list.map((gateway) => (
           <GatewayRow key={gateway.callsign} gateway={gateway} />
         ))}

@@ -87,6 +87,18 @@ test('a mail that begins anew by itself after the login is not to be sent again 
   await act(async () => service.run.set(before));
 });
 
+test('what Winlink did not get is not sent again into a mail that is open there', async () => {
+  const station = await show();
+  const hear = (...talk: readonly string[]) => {
+    const messages = talked(talk).map((line, i) => (i === 0 ? { ...line, state: 'failed' as const } : line));
+    return station.show({ messagesFor: async () => messages });
+  };
+  await hear('>L');
+  button('RETRY');
+  await hear('>L', '>SP sam@example.com Picnic', 'New message to: sam@example.com. Send /EX when complete.');
+  expect(screen.queryByRole('button', { name: 'RETRY' })).toBeNull();
+});
+
 test('mail is deleted by a second press, and soon', async () => {
   await show(...MAILBOX);
   await press('DELETE');

@@ -59,7 +59,7 @@ export function LoginSection({ desk }: DeskProps) {
             </View>
           </>
         )}
-        <SendStatus message={desk.sent('B')} label="B" />
+        <SendStatus message={desk.sent('B')} label="B" isClosed={desk.isClosed} />
       </View>
     </>
   );

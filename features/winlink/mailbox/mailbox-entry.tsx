@@ -91,7 +91,7 @@ export function MailboxEntry(props: MailboxEntryProps) {
             />
           </View>
         )}
-        {sent && sent.createdAt >= listedAt && <SendStatus message={sent} thread={desk.messages} />}
+        {sent && sent.createdAt >= listedAt && <SendStatus message={sent} thread={desk.messages} isClosed={isClosed} />}
         {read && open && (
           <ReadBody
             desk={desk}

@@ -56,7 +56,7 @@ export function MailboxSection({ desk, onReply }: MailProps) {
           onPress={() => commands.send('list')}
         />
         <CommandPreview addressee={address} text={commands.textOf('list')} />
-        <SendStatus message={desk.sent('L')} label="L" />
+        <SendStatus message={desk.sent('L')} label="L" isClosed={desk.isClosed} />
         {inbox && (
           <Text style={type.caption}>
             {t(inbox.entries.length === 0 ? 'winlink.mailbox.empty' : 'winlink.mailbox.listedAt', {
