@@ -136,6 +136,8 @@ export class JobRunner {
     };
     const hand = async () => {
       try {
+        // An earlier command that gets through only with a later copy would become a line of the message.
+        if (job.steps[job.index]?.until === 'opened') await this.stopLines(({ state }) => state !== 'queued');
         await this.engine.modules.sending.send(address, text);
         change((current) => jobSent(current, sentAt));
       } catch (error) {

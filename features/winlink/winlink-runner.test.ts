@@ -131,6 +131,20 @@ test('a long mail starts again after the login, and its conversation tells how f
   expect(await kept()).toMatchObject([{ id: first?.id }, { direction: 'out' }]);
 });
 
+test('a command that Winlink did not hear is not repeated into a mail', async () => {
+  const { station, service, bots, send, until } = await start();
+  bots.stop();
+  await send('L');
+  await until(() => commands(station).length === 1);
+  await service.sendMail({ address: 'N2CALL', subject: 'Hello', body: 'At ten.' });
+  await until(() => commands(station).length === 2);
+  for (let minute = 0; minute < 5; minute++) {
+    await station.time.advance(60_000);
+    await station.shown();
+  }
+  expect(commands(station).filter((command) => command === 'L')).toHaveLength(1);
+});
+
 test('a mail that was stopped is not repeated on the air', async () => {
   const { station, service, bots, until } = await start();
   bots.stop();
