@@ -146,7 +146,7 @@ function Header({ subtitle, children }: { readonly subtitle?: string; readonly c
 function LoggedPacket({ packet }: { readonly packet: StoredPacket }) {
   const shared = useShared();
   const decoded = useDecoded(packet);
-  const neighbours = useNeighbours(packet.id);
+  const neighbours = useNeighbours(packet);
   return (
     <>
       <PacketHeader packet={packet} decoded={decoded} />

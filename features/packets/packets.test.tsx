@@ -5,6 +5,7 @@ import { parseLine } from '../../core';
 import type { AppEngine } from '../../engine/app-engine';
 import { EngineContext } from '../../engine/use-engine';
 import { DEFAULT_VIEW_FILTER } from '../../engine/view-filter';
+import { Published } from '../../seam/service';
 import { ConnectionLost } from '../../seam/socket-end';
 import type { PacketCopy, StoredPacket } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
@@ -125,6 +126,25 @@ test('a packet is told field by field, with the ways that it came by, and leads 
     ['replace', '/packet/4'],
     ['push', '/thread/N2CALL%2Fnull'],
   ]);
+});
+
+test('from the newest packet of a station one can go on to the next as soon as it is heard', async () => {
+  const [packet, next] = [5, 6].map((id) => logged(id, 'N2CALL>APRS:>Hello'));
+  const heard = new Published({ packets: [packet!], packetsLastTenMinutes: 1 });
+  const adjacentPackets = async () => ({ older: 4, newer: heard.get().packets.length > 1 ? 6 : null });
+  place.params.id = '5';
+  const engine = stillEngine({ adjacentPackets, copiesOf: async () => [] });
+  renderScreen(
+    <EngineContext value={{ ...engine, packets: heard }}>
+      <PacketInspectorScreen />
+    </EngineContext>,
+  );
+  await pass(0);
+  const isOff = () => screen.getByLabelText(/Next packet from N2CALL/).getAttribute('aria-disabled');
+  expect(isOff()).toBe('true');
+  heard.set({ packets: [next!, packet!], packetsLastTenMinutes: 2 });
+  await pass(0);
+  expect(isOff()).toBeNull();
 });
 
 test('a packet that was opened while the window had lost its station shows once it has it again', async () => {

@@ -54,10 +54,14 @@ export interface Neighbours {
   readonly newer: number | null;
 }
 
-/** The packets of the same station before and after. */
-export function useNeighbours(id: number): Neighbours | undefined {
+/** The packets of the same station before and after. Whoever looks at the newest one may wait for the next. */
+export function useNeighbours({ id, source }: StoredPacket): Neighbours | undefined {
   const adjacentPackets = useEngineValue((engine) => engine.adjacentPackets);
-  return useAnswer('packet.adjacent', () => adjacentPackets(id), [id, adjacentPackets]);
+  const newest = usePackets().packets.find((packet) => packet.source === source)?.id;
+  const answer = useAnswer('packet.adjacent', () => adjacentPackets(id), [id, newest, adjacentPackets]);
+  const known = useRef(answer);
+  known.current = answer ?? known.current;
+  return known.current;
 }
 
 /** The conversation that a message's packet belongs to. */
