@@ -37,7 +37,8 @@ const DATE = String.raw`[0-9]{2}\/[0-9]{2}\/[0-9]{4} [0-9]{2}:[0-9]{2}:[0-9]{2}`
 
 /** The first that fits decides. */
 const FORMS: readonly (readonly [RegExp, (...parts: readonly string[]) => BotReply])[] = [
-  [/^Login \[([1-9]{3})\]:$/, (digits = '') => ({ kind: 'challenge', digits })],
+  // Winlink's own description writes it "LOGIN[425]".
+  [/^Login ?\[([1-9]{3})\]:?$/i, (digits = '') => ({ kind: 'challenge', digits })],
   [
     /^Invalid login challenge response -- ([0-9]+) attempts? remaining$/,
     (count) => ({ kind: 'wrong-answer', attemptsRemaining: Number(count) }),

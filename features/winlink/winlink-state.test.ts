@@ -30,6 +30,7 @@ test('the login follows what Winlink says, and keeps the command that it held ba
     [['Login [405]:'], { kind: 'unknown' }],
     [asked, { ...challenged, blocked } as Partial<WinlinkLogin>],
     [['>L', 'Hm?', 'Login [425]:'], { kind: 'challenged', blocked: null }],
+    [['>L', 'LOGIN[425]'], { ...challenged, blocked } as Partial<WinlinkLogin>],
     [
       [...asked, '>abcdef', 'Login [425]:'],
       { ...challenged, answeredAt: 2 * MINUTE, blocked } as Partial<WinlinkLogin>,
