@@ -12,7 +12,7 @@ function after(job: WinlinkJob, talk: readonly Message[], now = 5 * MINUTE): Win
 }
 
 test('lines that are commands to the bot are no longer commands, and long ones are cut at a blank', () => {
-  expect(bodyLines('Hello\r\n\n/EX\np')).toEqual(['Hello', '/EX.', 'p.']);
+  expect(bodyLines('Hello\r\n\n/EX\np\nSP 5 is closed')).toEqual(['Hello', '/EX.', 'p.', 'SP.5 is closed']);
   const lines = bodyLines(`${'word '.repeat(20)}end`);
   expect(lines.every((line) => line.length <= 67 && line.endsWith('d'))).toBe(true);
   expect(lines.join(' ')).toBe(`${'word '.repeat(20)}end`);

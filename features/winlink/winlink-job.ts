@@ -52,8 +52,9 @@ export function isRunning(job: WinlinkJob | null): job is WinlinkJob {
 /** How the text of a mail goes on the air. */
 export function bodyLines(body: string): readonly string[] {
   const lines = body.split(/\r?\n/).flatMap((line) => splitMessageText(line, { counters: false }));
-  // These two words alone are commands to the bot, also in the middle of a message.
-  return lines.map((line) => (/^(?:\/EX|P)$/i.test(line.trim()) ? `${line.trim()}.` : line));
+  // These words alone are commands to the bot, also in the middle of a message. "SP" and more drops the message and
+  // begins another one; such a line may be full, so its blank makes room for the point.
+  return lines.map((line) => line.replace(/^(?:\/EX|SP|P)$/i, '$&.').replace(/^(SP)\s/i, '$1.'));
 }
 
 /** The command says who gets the message and what it is about. */
