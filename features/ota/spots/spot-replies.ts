@@ -76,7 +76,7 @@ const REJECTED = /^(?:ERROR:|ERR[A-Z]+:|Target not supported|SEND "USAGE")/i;
 function readApspotReply(text: string, reference: string): SpotReply {
   const [, test, site] = SPOTTED.exec(text) ?? [];
   if (site !== undefined) return { kind: test === undefined ? 'posted' : 'tested', site };
-  if (APSPOT_LIST.test(text)) return { kind: 'list' };
+  if (APSPOT_LIST.test(text) || parseListLine(text, 'apspot')) return { kind: 'list' };
   const [, code, unknown = ''] = NOT_IN_DB.exec(text) ?? [];
   if (code !== undefined) {
     const isReference = unknown.toUpperCase() === reference.toUpperCase();
@@ -107,8 +107,8 @@ export function isListRequest(text: string, service: SpotService): boolean {
 }
 
 const LIST_LINE = {
-  // "SPOT 1: N1CALL | US-0050 | 14285 | SSB"
-  apspot: /^SPOT \d+:\s*(\S+?)\s*\|\s*(\S+?)\s*\|\s*([\d.]+)\s*\|\s*(\S*)$/i,
+  // "SPOT 1: N1CALL | US-0050 | 14285 | SSB", also without its number
+  apspot: /^(?:SPOT \d+:\s*)?(\S+?)\s*\|\s*(\S+?)\s*\|\s*([\d.]+)\s*\|\s*(\S*)$/i,
   // "26-Dec-26 10:15z N1CALL on W4G/HC-001 14.285MHz SSB"
   aprs2sota: /^\d\d-[A-Za-z]{3}-\d\d \d\d:\d\dz (\S+) on (\S+) ([\d.]+)(?:MHz)? ?(\S*)/,
 } as const;

@@ -122,6 +122,7 @@ test('who else is on the air', () => {
       '>! POTA US-0050 14.285 SSB CQ',
       'SUCCESSFULLY SPOTTED FOR N0CALL TO POTA',
       'SPOT 2: N2CALL|US-0051|7.2|',
+      'N3CALL | K-7724 | 14057.0 | CW',
     ),
     'apspot',
   );
@@ -129,6 +130,7 @@ test('who else is on the air', () => {
   expect(list?.spots.map(({ callsign, frequency, mode }) => [callsign, frequency, mode])).toEqual([
     ['N1CALL', '14.285', 'SSB'],
     ['N2CALL', '7.2', ''],
+    ['N3CALL', '14.057', 'CW'],
   ]);
   expect([list?.notes, latestListFor(lists, 'WWFF')]).toEqual([['No more today'], null]);
   const [sota] = deriveSpotLists(
