@@ -43,7 +43,7 @@ test('what QRX can not bring back takes a second press, and soon', async () => {
 
 test('nothing is deleted at QRX while it may be at another message than the one that was read', async () => {
   const talk = ['>R', 'Msg 1/2 from N2CALL to N0CALL 2026-05-04 18:30 msg to follow', 'On my way'];
-  await show(<QrxScreen />, ...talk, '>N');
+  await show(<QrxScreen />, ...talk, '>Next');
   await press('DELETE READ');
   expect(sent()).toEqual([]);
   cleanup();

@@ -133,7 +133,7 @@ const HEADER =
   /^Msg (\d+)\/(\d+) from ([A-Za-z0-9-]{1,9}) to ([A-Za-z0-9-]{1,9}) (\d{4}-\d\d-\d\d \d\d:\d\d) msg to follow$/;
 
 const TELLS_PLACE = /^Msg \d+(?:\/| body not ACKed)/;
-const MOVES = /^(?:R|N|D|RLY)$/i;
+const MOVES = /^(?:R|READ|N|NEXT|D|DEL|RLY)$/i;
 
 /** Only said to a station that has a mailbox. */
 const FROM_THE_MAILBOX: readonly Sentence[] = [
