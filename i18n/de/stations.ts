@@ -514,6 +514,8 @@ export const stations: MessageCatalog = {
   'packetLog.import': 'IMPORTIEREN, OHNE ABZUSPIELEN',
   'packetLog.import.note':
     'Übernimmt die ganze Aufzeichnung auf einmal, mit den Zeiten, zu denen die Pakete gehört wurden. Lässt sich unterwegs anhalten; zweimal importiert steht alles doppelt da.',
+  'packetLog.import.old':
+    'Was älter ist als {count} Tage, wird bald wieder gelöscht. Soll es bleiben, wählen Sie vorher „{all}“ bei „{keep}“.',
   'packetLog.importedThenStopped': '{count} Pakete importiert, dann angehalten',
   'packetLog.importFailed': 'Diese Aufzeichnung ließ sich nicht importieren',
   'packetLog.stoppedAfter': 'Nach {count} Paketen angehalten',

@@ -506,6 +506,8 @@ export const stations = {
   'packetLog.import': 'IMPORT WITHOUT PLAYING',
   'packetLog.import.note':
     'Files the whole capture at once, keeping the times the packets were heard. Can be stopped part way; importing a file twice records it twice.',
+  'packetLog.import.old':
+    'What is older than {count} days is soon deleted again. To keep it, first choose {all} under “{keep}”.',
   'packetLog.importedThenStopped': 'Imported {count} packets, then stopped',
   'packetLog.importFailed': 'Could not import that capture',
   'packetLog.stoppedAfter': 'Stopped after {count} packets',

@@ -516,6 +516,8 @@ export const stations: MessageCatalog = {
   'packetLog.import': 'IMPORTAR SIN REPRODUCIR',
   'packetLog.import.note':
     'Guarda toda la captura de una vez, con las horas en que se oyeron los paquetes. Se puede detener a medias; si importa un archivo dos veces, queda registrado dos veces.',
+  'packetLog.import.old':
+    'Lo que tenga más de {count} días se volverá a eliminar pronto. Para conservarlo, elija antes {all} en “{keep}”.',
   'packetLog.importedThenStopped': 'Se importaron {count} paquetes y se detuvo',
   'packetLog.importFailed': 'No se pudo importar esa captura',
   'packetLog.stoppedAfter': 'Detenido tras {count} paquetes',

@@ -516,6 +516,8 @@ export const stations: MessageCatalog = {
   'packetLog.import': 'IMPORTER SANS RELIRE',
   'packetLog.import.note':
     'Range toute la capture d’un coup, en gardant les heures d’écoute des trames. Peut s’arrêter en route ; importer deux fois un fichier l’enregistre deux fois.',
+  'packetLog.import.old':
+    'Ce qui a plus de {count} jours est bientôt supprimé de nouveau. Pour le garder, choisissez d’abord {all} sous « {keep} ».',
   'packetLog.importedThenStopped': '{count} trames importées, puis arrêt',
   'packetLog.importFailed': 'Cette capture n’a pas pu être importée',
   'packetLog.stoppedAfter': 'Arrêt après {count} trames',

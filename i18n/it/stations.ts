@@ -513,6 +513,8 @@ export const stations: MessageCatalog = {
   'packetLog.import': 'IMPORTA SENZA RIPRODURRE',
   'packetLog.import.note':
     'Archivia l’intera cattura in una volta, con gli orari in cui i pacchetti sono stati sentiti. Si può fermare a metà; importare due volte un file lo registra due volte.',
+  'packetLog.import.old':
+    'Ciò che ha più di {count} giorni viene presto eliminato di nuovo. Per tenerlo, scelga prima {all} in “{keep}”.',
   'packetLog.importedThenStopped': 'Importati {count} pacchetti, poi fermato',
   'packetLog.importFailed': 'Impossibile importare quella cattura',
   'packetLog.stoppedAfter': 'Fermato dopo {count} pacchetti',

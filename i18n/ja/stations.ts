@@ -502,6 +502,8 @@ export const stations: MessageCatalog = {
   'packetLog.import': '再生せずに読み込む',
   'packetLog.import.note':
     '受信時刻を保ったまま、記録全体を一度に取り込みます。途中で止められます。同じファイルを 2 回読み込むと、2 回記録されます。',
+  'packetLog.import.old':
+    '{count} 日より古いものは、まもなくまた削除されます。残すには、先に「{keep}」を「{all}」にしてください。',
   'packetLog.importedThenStopped': '{count} 件を読み込んだところで停止しました',
   'packetLog.importFailed': 'その記録を読み込めませんでした',
   'packetLog.stoppedAfter': '{count} 件で停止しました',

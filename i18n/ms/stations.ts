@@ -516,6 +516,8 @@ export const stations: MessageCatalog = {
   'packetLog.import': 'IMPORT TANPA MEMAINKAN',
   'packetLog.import.note':
     'Menyimpan seluruh tangkapan sekali gus, dengan masa paket didengar. Boleh dihentikan di tengah jalan; mengimport fail dua kali merekodkannya dua kali.',
+  'packetLog.import.old':
+    'Apa yang lebih lama daripada {count} hari akan dipadam semula tidak lama lagi. Untuk menyimpannya, pilih {all} di bawah “{keep}” dahulu.',
   'packetLog.importedThenStopped': '{count} paket diimport, kemudian berhenti',
   'packetLog.importFailed': 'Tangkapan itu tidak dapat diimport',
   'packetLog.stoppedAfter': 'Berhenti selepas {count} paket',

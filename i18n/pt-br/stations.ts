@@ -510,6 +510,8 @@ export const stations: MessageCatalog = {
   'packetLog.import': 'IMPORTAR SEM REPRODUZIR',
   'packetLog.import.note':
     'Guarda a captura inteira de uma vez, com as horas em que os pacotes foram ouvidos. Pode ser interrompido no meio; importar um arquivo duas vezes o registra duas vezes.',
+  'packetLog.import.old':
+    'O que tem mais de {count} dias logo é excluído de novo. Para manter, escolha antes {all} em “{keep}”.',
   'packetLog.importedThenStopped': '{count} pacotes importados, depois interrompido',
   'packetLog.importFailed': 'Não foi possível importar essa captura',
   'packetLog.stoppedAfter': 'Interrompido após {count} pacotes',

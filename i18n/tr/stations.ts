@@ -503,6 +503,8 @@ export const stations: MessageCatalog = {
   'packetLog.import': 'OYNATMADAN İÇE AKTAR',
   'packetLog.import.note':
     'Paketlerin duyulduğu saatleri koruyarak bütün kaydı bir kerede alır. Yarıda durdurulabilir; bir dosyayı iki kez içe aktarmak iki kez kaydeder.',
+  'packetLog.import.old':
+    '{count} günden eski olanlar kısa sürede yine silinir. Kalmaları için önce “{keep}” altında {all} seçin.',
   'packetLog.importedThenStopped': '{count} paket içe aktarıldı, sonra durduruldu',
   'packetLog.importFailed': 'Bu kayıt içe aktarılamadı',
   'packetLog.stoppedAfter': '{count} paketten sonra durduruldu',

@@ -3,6 +3,8 @@ import { Text, View } from 'react-native';
 import { useEngineValue } from '../../../engine/use-engine';
 import { spanLabel } from '../../../foundation/locale/format-time';
 import { useT } from '../../../foundation/locale/i18n-provider';
+import { DAY_MS } from '../../../foundation/time/durations';
+import { timeOfDay } from '../../../foundation/time/timing';
 import type { PacketLogReadResult } from '../../../storage';
 import {
   ChoiceRow,
@@ -158,8 +160,20 @@ function CaptureImport({ capture: { name, entries }, tools, onImported }: Captur
         />
       )}
       <Text style={type.caption}>{t('packetLog.import.note')}</Text>
+      <SoonDeleted entries={entries} />
     </GroupBody>
   );
+}
+
+/** Warns that the log doesn't keep packets as old as some of these. */
+function SoonDeleted({ entries }: Pick<Capture, 'entries'>) {
+  const { type } = useTheme();
+  const t = useT();
+  const days = useEngineValue(({ config }) => config.packetLogDays);
+  const keptFrom = timeOfDay() - (days ?? 0) * DAY_MS;
+  if (days === null || !entries.some(({ at }) => at > 0 && at < keptFrom)) return null;
+  const choice = { keep: t('packetLog.keep.packets'), all: t('packetLog.keep.all') };
+  return <Text style={type.caption}>{t('packetLog.import.old', { count: days, ...choice })}</Text>;
 }
 
 function CaptureFacts({ capture: { name, entries, skipped } }: { readonly capture: Capture }) {

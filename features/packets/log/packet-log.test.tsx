@@ -1,6 +1,7 @@
 import { act, cleanup, screen } from '@testing-library/react';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { EngineContext } from '../../../engine/use-engine';
+import { DAY_MS } from '../../../foundation/time/durations';
 import { type DrivenStation, startDrivenStation } from '../../../test/driven-station';
 import { outside } from '../../../test/outside-files';
 import { renderScreen } from '../../../test/render-screen';
@@ -81,6 +82,17 @@ test('a recording is watched until somebody stops it', async () => {
   await press('STOP');
   expect(station.app.replay).toBeNull();
   expect(screen.queryByText(/^Replaying/)).toBeNull();
+});
+
+test('whoever imports what the log doesn’t keep for so long is told before', async () => {
+  const [old = 0, recent = 0] = [60, 1].map((days) => Date.now() - days * DAY_MS);
+  const packet = (at: number) => `${JSON.stringify({ at, raw: 'Q3ABC>APRS:>Seen' })}\n`;
+  const warning = /^What is older than 30 days is soon deleted again/;
+  outside.files.set('this-year.ndjson', packet(old) + packet(recent));
+  await pick('this-year.ndjson');
+  await shown(warning);
+  await act(() => station.app.updateConfig({ packetLogDays: null }));
+  expect(screen.queryByText(warning)).toBeNull();
 });
 
 test('another app’s file is refused', async () => {
