@@ -505,6 +505,7 @@ export const stations: MessageCatalog = {
   'packetLog.notUsable': 'Keine brauchbare Aufzeichnung',
   'packetLog.selectedCapture': 'Gewählte Aufzeichnung',
   'packetLog.heard': 'Gehört {when}',
+  'packetLog.most': 'Von einer Datei werden nur die ersten {count} Pakete gelesen.',
   'packetLog.skipped': { one: '{count} Zeile übersprungen', other: '{count} Zeilen übersprungen' },
   'packetLog.captureWarning':
     'In beiden Fällen kommen diese Pakete in Ihr echtes Paketprotokoll, markiert als aus einer Datei. Gesendet oder beantwortet wird nichts.',

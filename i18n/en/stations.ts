@@ -497,6 +497,7 @@ export const stations = {
   'packetLog.notUsable': 'Not a usable capture',
   'packetLog.selectedCapture': 'Selected capture',
   'packetLog.heard': 'Heard {when}',
+  'packetLog.most': 'Only the first {count} packets of a file are read.',
   'packetLog.skipped': { one: '{count} line skipped', other: '{count} lines skipped' },
   'packetLog.captureWarning':
     'Either way, these packets join your real packet log, marked as from a capture file. Nothing is transmitted or answered.',

@@ -507,6 +507,7 @@ export const stations: MessageCatalog = {
   'packetLog.notUsable': 'No es una captura utilizable',
   'packetLog.selectedCapture': 'Captura elegida',
   'packetLog.heard': 'Oída {when}',
+  'packetLog.most': 'De un archivo solo se leen los primeros {count} paquetes.',
   'packetLog.skipped': { one: '{count} línea omitida', other: '{count} líneas omitidas' },
   'packetLog.captureWarning':
     'En ambos casos, estos paquetes entran en su registro real, marcados como de un archivo de captura. No se transmite ni se contesta nada.',

@@ -507,6 +507,7 @@ export const stations: MessageCatalog = {
   'packetLog.notUsable': 'Capture inutilisable',
   'packetLog.selectedCapture': 'Capture choisie',
   'packetLog.heard': 'Entendue {when}',
+  'packetLog.most': 'D’un fichier, seules les {count} premières trames sont lues.',
   'packetLog.skipped': { one: '{count} ligne ignorée', other: '{count} lignes ignorées' },
   'packetLog.captureWarning':
     'Dans les deux cas, ces trames rejoignent votre vrai journal, marquées comme venant d’une capture. Rien n’est émis, rien ne reçoit de réponse.',

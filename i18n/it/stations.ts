@@ -504,6 +504,7 @@ export const stations: MessageCatalog = {
   'packetLog.notUsable': 'Non è una cattura utilizzabile',
   'packetLog.selectedCapture': 'Cattura scelta',
   'packetLog.heard': 'Sentiti {when}',
+  'packetLog.most': 'Di un file vengono letti solo i primi {count} pacchetti.',
   'packetLog.skipped': { one: '{count} riga saltata', other: '{count} righe saltate' },
   'packetLog.captureWarning':
     'In ogni caso questi pacchetti entrano nel registro vero, segnati come provenienti da un file di cattura. Non si trasmette e non si risponde a nulla.',

@@ -493,6 +493,7 @@ export const stations: MessageCatalog = {
   'packetLog.notUsable': '使える記録ではありません',
   'packetLog.selectedCapture': '選択した記録',
   'packetLog.heard': '{when}に受信',
+  'packetLog.most': '1 つのファイルから読み込むのは、最初の {count} 件だけです。',
   'packetLog.skipped': { one: '{count} 行を読み飛ばしました', other: '{count} 行を読み飛ばしました' },
   'packetLog.captureWarning':
     'どちらの場合も、パケットは記録ファイルからの印付きで実際のパケットログに加わります。送信や応答はしません。',

@@ -507,6 +507,7 @@ export const stations: MessageCatalog = {
   'packetLog.notUsable': 'Bukan tangkapan yang boleh digunakan',
   'packetLog.selectedCapture': 'Tangkapan dipilih',
   'packetLog.heard': 'Didengar {when}',
+  'packetLog.most': 'Daripada satu fail, hanya {count} paket pertama dibaca.',
   'packetLog.skipped': { one: '{count} baris dilangkau', other: '{count} baris dilangkau' },
   'packetLog.captureWarning':
     'Walau apa pun, paket ini menyertai log paket sebenar anda, ditandakan sebagai daripada fail tangkapan. Tiada apa-apa dipancarkan atau dijawab.',

@@ -501,6 +501,7 @@ export const stations: MessageCatalog = {
   'packetLog.notUsable': 'Não é uma captura válida',
   'packetLog.selectedCapture': 'Captura escolhida',
   'packetLog.heard': 'Ouvida {when}',
+  'packetLog.most': 'De um arquivo, só os primeiros {count} pacotes são lidos.',
   'packetLog.skipped': { one: '{count} linha pulada', other: '{count} linhas puladas' },
   'packetLog.captureWarning':
     'Das duas formas, estes pacotes entram no seu registro real, marcados como de um arquivo de captura. Nada é transmitido nem respondido.',

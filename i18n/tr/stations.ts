@@ -494,6 +494,7 @@ export const stations: MessageCatalog = {
   'packetLog.notUsable': 'Kullanılabilir bir kayıt değil',
   'packetLog.selectedCapture': 'Seçilen kayıt',
   'packetLog.heard': 'Duyuldu: {when}',
+  'packetLog.most': 'Bir dosyadan yalnızca ilk {count} paket okunur.',
   'packetLog.skipped': { one: '{count} satır atlandı', other: '{count} satır atlandı' },
   'packetLog.captureWarning':
     'Her iki durumda da bu paketler, kayıt dosyasından geldiği işaretlenerek gerçek paket günlüğünüze katılır. Hiçbir şey yayınlanmaz veya yanıtlanmaz.',

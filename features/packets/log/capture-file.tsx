@@ -18,7 +18,7 @@ import {
   WideButton,
 } from '../../../ui';
 import { captureSpan, captureTimes, importOutcome, packetsLine } from './capture-texts';
-import { pickCapture } from './packet-capture';
+import { MOST_PACKETS, pickCapture } from './packet-capture';
 import type { PacketLogTools } from './packet-log-tools';
 
 interface Capture extends PacketLogReadResult {
@@ -187,6 +187,9 @@ function CaptureFacts({ capture: { name, entries, skipped } }: { readonly captur
       <Text style={type.bodyStrong}>{name ?? t('packetLog.selectedCapture')}</Text>
       <Text style={type.caption}>{packetsLine(entries.length, captureSpan(entries), t)}</Text>
       {when !== null && <Text style={type.caption}>{t('packetLog.heard', { when })}</Text>}
+      {entries.length === MOST_PACKETS && (
+        <Text style={type.caption}>{t('packetLog.most', { count: MOST_PACKETS.toLocaleString() })}</Text>
+      )}
       {skipped.length > 0 && <Text style={type.caption}>{t('packetLog.skipped', { count: skipped.length })}</Text>}
       <Text style={styles.warning}>{t('packetLog.captureWarning')}</Text>
     </View>

@@ -4,7 +4,7 @@ import { type FileKind, pickTextFile, writeTextStreamToFolder } from '../../../u
 const CAPTURE_KIND: FileKind = { mimeType: 'application/x-ndjson', uti: 'public.data' };
 const PICKED_MIME_TYPES = [CAPTURE_KIND.mimeType, 'application/json', 'text/plain', '*/*'];
 /** More packets than this are left in the file. */
-const MOST_PACKETS = 200_000;
+export const MOST_PACKETS = 200_000;
 
 /** Writes a packet log piece by piece into a folder that the operator picks. */
 export function writeCaptureToFolder(name: string, produce: Parameters<typeof writeTextStreamToFolder>[2]) {

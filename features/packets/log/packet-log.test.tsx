@@ -95,6 +95,12 @@ test('whoever imports what the log doesn’t keep for so long is told before', a
   expect(screen.queryByText(warning)).toBeNull();
 });
 
+test('a file with more packets than are read doesn’t look as if it were whole', async () => {
+  outside.files.set('busy.ndjson', '{"raw":"Q3ABC>APRS:>Seen"}\n'.repeat(200_001));
+  await pick('busy.ndjson');
+  await shown('Only the first 200,000 packets of a file are read.');
+});
+
 test('another app’s file is refused', async () => {
   outside.files.set('other.ndjson', '{"app":"other","kind":"packet-log","formatVersion":1}');
   await pick('other.ndjson');
