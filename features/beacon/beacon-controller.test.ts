@@ -253,14 +253,23 @@ test('no beacon of the station takes its call for help back, also when somebody 
   expect(places.filter(({ micEStatus }) => micEStatus !== 'Emergency')).toEqual([]);
 });
 
+/** The station's callsign calls for help, and it isn't this device. */
+function callFromAfar() {
+  const caller = { station: parseCallsign('Q0OWN')!, path: [], beacon: undefined };
+  return emergencyFrame(caller, standingAt({ latitude: 47, longitude: 15 }), 'broken leg')!;
+}
+
+async function isShownCalling(): Promise<void> {
+  const { stations } = station.engine.holdings.store;
+  await expect.poll(async () => (await stations.get('Q0OWN'))?.micEStatus).toBe('Emergency');
+}
+
 test('a call for help that comes from another device of the station is not taken back by the beacons of this one', async () => {
   await startBeaconing({ beaconing: true });
   expect(await sentIn(15)).toHaveLength(1);
   const hearCall = async () => {
-    const caller = { station: parseCallsign('Q0OWN')!, path: [], beacon: undefined };
-    station.radio.hear(emergencyFrame(caller, standingAt({ latitude: 47, longitude: 15 }), 'broken leg')!);
-    const { stations } = station.engine.holdings.store;
-    await expect.poll(async () => (await stations.get('Q0OWN'))?.micEStatus).toBe('Emergency');
+    station.radio.hear(callFromAfar());
+    await isShownCalling();
   };
   await hearCall();
   expect(await sentIn(1200)).toEqual([]);
@@ -277,6 +286,16 @@ test('a call for help that comes from another device of the station is not taken
   await station.app.activateEmergency('');
   await station.app.deactivateEmergency();
   expect(await sentIn(660)).toContainEqual(expect.stringMatching(/>at home$/));
+});
+
+test('a recorded call for help that is watched again holds up no beacon', async () => {
+  await startBeaconing({ beaconing: true });
+  expect(await sentIn(15)).toHaveLength(1);
+  const recorded = { at: 1, raw: callFromAfar().raw, rf: true, via: 'tnc' };
+  expect(await station.app.startReplay([recorded], { speed: 60, label: 'exercise' })).toBeNull();
+  expect(await sentIn(1)).toEqual([]);
+  await isShownCalling();
+  expect(await sentIn(600)).toHaveLength(1);
 });
 
 test('an emergency goes out by itself once the phone may tell where it is', async () => {
