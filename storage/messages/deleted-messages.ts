@@ -22,7 +22,11 @@ export async function rememberDeleted(database: SqlDatabase, messages: readonly 
   if (received.length === 0) return;
   const remember = async (transaction: SqlDatabase) => {
     const deleted = await readDeleted(transaction);
-    for (const message of received) deleted.set(keyOf(message), message.createdAt);
+    for (const message of received) {
+      const key = keyOf(message);
+      // What goes on for longer is filed anew every few days, and the last one tells how long it may still come.
+      deleted.set(key, Math.max(message.createdAt, deleted.get(key) ?? 0));
+    }
     const newest = [...deleted].sort(([, one], [, other]) => other - one).slice(0, MOST_REMEMBERED);
     await new SettingsStore(transaction).setJson(DELETED_KEY, Object.fromEntries(newest), newest[0]![1]);
   };

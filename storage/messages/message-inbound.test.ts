@@ -79,6 +79,12 @@ test.each([
   expect(await store.threads.getThread(threadId)).toBeUndefined();
 });
 
+test('a bulletin that has gone on for a week stays away when its conversation is deleted', async () => {
+  for (const day of [0, 5]) await hear('Q0ABC', 'storm', NOW + day * 24 * HOUR, 'BLN1');
+  await store.threads.deleteThread('bulletin:general');
+  expect((await hear('Q0ABC', 'storm', NOW + 6 * 24 * HOUR, 'BLN1'))?.isNew).toBe(false);
+});
+
 test.each([
   ['on my way', 'stuck in the mud', 1000, true],
   ['Müde', 'MC<de', 1000, false],
