@@ -2,6 +2,7 @@ import { parseCallsign } from '../../core';
 import type { BlockStore } from '../block-store';
 import { stationKey } from '../heard/station-key';
 import type { DeliveryEvidence } from '../messages/delivery-states';
+import type { Message } from '../messages/message-rows';
 import type { PinStore } from '../pin-store';
 import type { SqlDatabase } from '../sql';
 import { fromSqlBool, numberOf, numberOrNull, queryOne, textOrNull, toSqlBool } from '../sql-values';
@@ -61,6 +62,8 @@ export class RoundNews {
   readonly readElsewhere = new Set<string>();
   /** How many pieces of other devices' statistics came in. */
   statsPieces = 0;
+  /** Messages that went because another device deleted them, until they are remembered as such. */
+  readonly deleted: Message[] = [];
   /** Threads whose counters have to follow. */
   readonly touchedThreads = new Set<string>();
 }

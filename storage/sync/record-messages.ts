@@ -1,5 +1,4 @@
 import { dequal } from 'dequal';
-import { rememberDeleted } from '../messages/deleted-messages';
 import type { DeliveryEvidence, DeliveryVia } from '../messages/delivery-states';
 import { insertMessage, type MessageColumns, messageOf, updateMessage } from '../messages/message-rows';
 import type { SqlDatabase, SqlRow } from '../sql';
@@ -73,8 +72,8 @@ export function messageRules(
       const row = await messageRow(localKey);
       const threadId = textOf(row?.thread_id);
       if (!row || isAppThread(threadId)) return false;
-      await rememberDeleted(database, [messageOf(row)]);
       await database.execute('DELETE FROM messages WHERE id = ?', [localKey]);
+      news.deleted.push(messageOf(row));
       news.touchedThreads.add(threadId);
       return true;
     },

@@ -1,5 +1,6 @@
 import { parseJson } from '../../foundation/json';
 import type { BlockStore } from '../block-store';
+import { rememberDeleted } from '../messages/deleted-messages';
 import type { PinStore } from '../pin-store';
 import type { SettingsStore } from '../settings-store';
 import { slices } from '../slices';
@@ -387,6 +388,7 @@ export class RecordSync {
         const rules =
           collection === 'threads' ? threadRules(transaction) : messageRules(transaction, ledger, this.deps);
         for (const record of together) await this.apply({ ledger, rules }, collection, record, news);
+        await rememberDeleted(transaction, news.deleted.splice(0));
       });
     }
   }
