@@ -181,6 +181,20 @@ test('a message counts as delivered when its acknowledgement came before the ser
   await expect.poll(messages).toMatchObject([{ state: 'acked', attempts: 1 }]);
 });
 
+test('what is deleted soon after a backup was merged stays deleted', async () => {
+  await start();
+  await until(() => station.app.syncStatus.kind === 'ok');
+  await station.hearOnAir('Q1ABC>APRS::Q0OWN    :good morning{1');
+  const messages = () => station.app.messagesFor('direct:Q1ABC');
+  await time.advance(5000);
+  await until(() => backEnd.to('/api/sync/messages').some(({ method }) => method !== 'GET'));
+  await station.app.applyBackup(await station.app.exportBackup(), { mode: 'merge' });
+  await time.advance(5000);
+  await station.app.deleteMessage((await messages())[0]!.id);
+  for (let minute = 0; minute < 6; minute++) await time.advance(60_000);
+  expect(await messages()).toEqual([]);
+});
+
 test('a push wakes the station for what it is about', async () => {
   await start();
   await until(() => logged('sync').includes('live line: open') && backEnd.to('/api/watch/missed').length > 0);
