@@ -3,6 +3,7 @@ import { MINUTE_MS } from '../../foundation/time/durations';
 import { SettingsStore } from '../settings-store';
 import type { SqlDatabase } from '../sql';
 import { hashOf } from '../sync/record-ledger';
+import { groupThreadName } from '../threads/thread-ids';
 import { type Message, readMessages } from './message-rows';
 import { BULLETIN_REPEATS_MS } from './same-message';
 
@@ -55,9 +56,10 @@ async function readDeleted(database: SqlDatabase): Promise<Map<string, number>> 
   return new Map(Object.entries(isRecord(stored) ? stored : {}).map(([key, at]) => [key, Number(at)]));
 }
 
-function keyOf({ kind, peer, own, wireId, text }: Message): string {
+function keyOf({ kind, threadId, peer, own, wireId, text }: Message): string {
   // What everybody is told is the same on devices that have callsigns of their own.
-  return hashOf(JSON.stringify([peer, isBulletin(kind) ? null : own, wireId, text]));
+  const to = isBulletin(kind) ? null : (groupThreadName(threadId) ?? own);
+  return hashOf(JSON.stringify([peer, to, wireId, text]));
 }
 
 function isBulletin(kind: string): boolean {

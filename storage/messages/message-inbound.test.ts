@@ -79,6 +79,12 @@ test.each([
   expect(await store.threads.getThread(threadId)).toBeUndefined();
 });
 
+test('what was said to a group and deleted is new when the station is told the same', async () => {
+  const { id } = (await hear('Q0ABC', 'hello', NOW, 'RELIEF'))!.message;
+  await store.messages.deleteMessage(id);
+  expect((await hear('Q0ABC', 'hello', NOW + 1000))?.isNew).toBe(true);
+});
+
 test('a bulletin that has gone on for a week stays away when its conversation is deleted', async () => {
   for (const day of [0, 5]) await hear('Q0ABC', 'storm', NOW + day * 24 * HOUR, 'BLN1');
   await store.threads.deleteThread('bulletin:general');
