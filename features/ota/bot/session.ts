@@ -79,46 +79,28 @@ export const LONGEST_OP_MS = 2 * HOUR_MS;
 /** The bot still tells how it went, and passes on who called at the last moment. */
 const AFTER_END_MS = 300_000;
 
-/** Picks the HOST command that counts and follows the conversation from there. */
+/** The op of the HOST command that counts, or one that runs without a command in view. */
 export function deriveOtaSession(messages: readonly Message[], options: SessionOptions): OtaSession | null {
   const { ownCall = null, thread = messages } = options;
-  const commands = linesOf(messages.toSorted(byTime), 'host');
-  const command =
-    commands.findLast(
-      ({ message }, index) => !hostStartedNothing(messages, message, commands[index + 1]?.message ?? null, ownCall),
-    ) ?? commands[0];
+  const command = commandThatCounts(messages, ownCall);
   if (!command) return adoptRunningOp(messages, ownCall, thread);
 
-  const { message: host, line: asked } = command;
-  const { createdAt: startedAt } = host;
-  // What the bot says of an end before it announces this op is late, and about the one before.
-  const announcedAt = firstSince(messages, startedAt, (line) => announcesOwnOp(line, ownCall)) ?? startedAt;
-  const { endedAt, endedBy } = endOf(messages, startedAt, announcedAt, ownCall);
-  const longest = Math.max(lastOnAirAt(host) + LONGEST_OP_MS, endedAt === null ? 0 : endedAt + AFTER_END_MS);
-  const closedAt = cutAtDenial(messages, announcedAt, longest, ownCall);
+  const { message: host, line } = command;
+  const times = timesOf(host, messages, ownCall);
+  const { startedAt, endedAt, closedAt } = times;
+  // What was said while it ran.
   const lines = messages.filter((message) => isBetween(message, startedAt, Math.min(endedAt ?? closedAt, closedAt)));
-  const confirmed = newest(lines, (line) => tellsHosting(line, ownCall) === true);
-  const refused = newest(lines, ({ kind }) => kind === 'host-refused');
-  const status = (): OtaSession['status'] => {
-    if (endedAt !== null) return 'ended';
-    if (confirmed && confirmed.createdAt > (refused?.createdAt ?? Number.NEGATIVE_INFINITY)) return 'live';
-    if (refused) return 'rejected';
-    return linesOf(lines, 'position-request').some(({ line }) => line.toHost) ? 'position-needed' : 'pending';
-  };
+  const isConfirmed = lines.some((message) => tellsHosting(lineOf(message), ownCall));
   return {
-    status: status(),
+    ...times,
+    ...(endedAt === null ? answerTo(lines, ownCall) : { status: 'ended', rejection: null }),
     adopted: false,
-    rejection: status() === 'rejected' ? (refused?.text.trim() ?? null) : null,
-    startedAt,
-    comment: asked.comment,
+    comment: line.comment,
     host,
-    endedAt,
-    endedBy,
-    closedAt,
     contacts: answerCalls(messages, chaserCalls(lines, thread), endedAt),
     ...timeLeftIn(lines, ownCall),
     unreadBotLines: lines.filter((message) => isInbound(message) && isUnread(lineOf(message), ownCall)),
-    blasts: confirmed ? blastsOn(ownCall ?? host.own, lines) : [],
+    blasts: isConfirmed ? blastsOn(ownCall ?? host.own, lines) : [],
   };
 }
 
@@ -148,6 +130,43 @@ export function endOverdue(session: OtaSession, now: number): OtaSession {
 export function mayStillStart({ status, host }: OtaSession, now: number): boolean {
   return status !== 'ended' && host !== null && now <= lastOnAirAt(host) + LONGEST_OP_MS;
 }
+
+// ---- An op that a HOST command has asked for.
+
+/** The newest that has begun an op. Where each of them only met a running one, the first stands for that. */
+function commandThatCounts(messages: readonly Message[], ownCall: string | null) {
+  const commands = linesOf(messages.toSorted(byTime), 'host');
+  const opening = commands.findLast(
+    ({ message }, index) => !hostStartedNothing(messages, message, commands[index + 1]?.message ?? null, ownCall),
+  );
+  return opening ?? commands[0];
+}
+
+/** HOST asks for an op, the bot announces it, DONE or the bot ends it, and for a while the bot still speaks of it. */
+function timesOf(
+  host: Message,
+  messages: readonly Message[],
+  ownCall: string | null,
+): Pick<OtaSession, 'startedAt' | 'endedAt' | 'endedBy' | 'closedAt'> {
+  const startedAt = host.createdAt;
+  // What the bot says of an end before it announces this op is late, and about the one before.
+  const announcedAt = firstSince(messages, startedAt, (line) => announcesOwnOp(line, ownCall)) ?? startedAt;
+  const { endedAt, endedBy } = endOf(messages, startedAt, announcedAt, ownCall);
+  const latest = Math.max(lastOnAirAt(host) + LONGEST_OP_MS, endedAt === null ? 0 : endedAt + AFTER_END_MS);
+  return { startedAt, endedAt, endedBy, closedAt: cutAtDenial(messages, announcedAt, latest, ownCall) };
+}
+
+/** What the bot has made of a HOST so far. Its newest word counts. */
+function answerTo(lines: readonly Message[], ownCall: string | null): Pick<OtaSession, 'status' | 'rejection'> {
+  const confirmed = newest(lines, (line) => tellsHosting(line, ownCall) === true);
+  const refused = newest(lines, ({ kind }) => kind === 'host-refused');
+  if (confirmed && (!refused || confirmed.createdAt > refused.createdAt)) return { status: 'live', rejection: null };
+  if (refused) return { status: 'rejected', rejection: refused.text.trim() };
+  const isPlaceWanted = linesOf(lines, 'position-request').some(({ line }) => line.toHost);
+  return { status: isPlaceWanted ? 'position-needed' : 'pending', rejection: null };
+}
+
+// ---- An op that runs without one.
 
 /** Finds an op that runs without a HOST command in view: another device started it, or the command is too long ago. */
 function adoptRunningOp(
