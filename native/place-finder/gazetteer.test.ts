@@ -28,6 +28,7 @@ test.each([
   ['Athens, GA', 'Athens', 34, -83.4],
   ['Jackson, MI', 'Jackson', 42.2, -84.4],
   ['Boston MA', 'Boston', 42.4, -71.1],
+  ['Washington, D.C.', 'Washington, D.C.', 38.9, -77],
   ['Bern, CH', 'Bern', 46.9, 7.4],
   ['Bern BE', 'Bern', 46.9, 7.4],
   ['Lich', 'Lich', 50.5, 8.8],

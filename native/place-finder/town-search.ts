@@ -93,7 +93,8 @@ function namesIn(region: Region): readonly string[] {
   const elsewhere = new Map(others);
   const names = fold(towns)
     .split('|')
-    .map((town, index) => `|${town}|${fold(elsewhere.get(index) ?? '')}|`);
+    // What stands behind the comma of "Washington, D.C." is where it is.
+    .map((town, index) => `|${town}|${fold(elsewhere.get(index) ?? '')}|`.replaceAll(',', '|'));
   foldedNames.set(region, names);
   return names;
 }
