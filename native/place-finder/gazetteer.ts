@@ -62,8 +62,10 @@ export function addressOf([country, region, towns]: Region, index: number): Plac
   };
 }
 
+const COUNTRIES = new Intl.DisplayNames('en', { type: 'region' });
+
 export function countryNamed(code: string): string | null {
-  return new Intl.DisplayNames('en', { type: 'region' }).of(code) ?? null;
+  return COUNTRIES.of(code) ?? null;
 }
 
 /** Where nearly all towns of a country are: islands beyond an ocean are left out. */

@@ -39,8 +39,16 @@ interface Found {
 export function townsNamed(regions: readonly Region[], typed: string): readonly Town[] {
   const [name = '', where = ''] = fold(typed).split(',');
   if (name === '') return [];
+  const found = begunWith(name, regions);
+  // Post offices want no comma: "Boston MA".
+  if (found.length === 0 && / [A-Z]{2}$/.test(name)) return townsNamed(regions, name.replace(/ (?=..$)/, ','));
+  return (where === '' ? found : thoseIn(where, found)).slice(0, MOST).map(townOf);
+}
+
+/** The likeliest first. */
+function begunWith(name: string, regions: readonly Region[]): readonly Found[] {
   const spellings = name.startsWith('ST ') ? SAINTS.map((saint) => `|${saint}${name.slice(3)}`) : [`|${name}`];
-  let found: Found[] = [];
+  const found: Found[] = [];
   for (const region of regions) {
     for (const [index, names] of namesIn(region).entries()) {
       const spelling = spellings.find((one) => names.includes(one));
@@ -53,25 +61,27 @@ export function townsNamed(regions: readonly Region[], typed: string): readonly 
       found.push({ region, index, rank: isName ? weight + WHOLE_NAME : weight, isWhole });
     }
   }
-  // Post offices want no comma: "Boston MA".
-  if (found.length === 0 && / [A-Z]{2}$/.test(name)) return townsNamed(regions, name.replace(/ (?=..$)/, ','));
-  // Whoever says where it is has written the name out: "Bern, BE" is no Bernissart in Belgium.
-  if (where !== '' && found.some(({ isWhole }) => isWhole)) found = found.filter(({ isWhole }) => isWhole);
-  const towns = found
-    .sort((one, other) => other.rank - one.rank)
-    .map(({ region, index }) => ({ ...placeIn(region, index), address: addressOf(region, index) }));
-  return thoseIn(towns, where).slice(0, MOST);
+  return found.sort((one, other) => other.rank - one.rank);
 }
 
 /** All of them where none is there: regions and countries are known by their English names alone. */
-function thoseIn(towns: readonly Town[], where: string): readonly Town[] {
-  if (where === '') return towns;
-  const codes = [STATES.get(where), /^[A-Z]{2}$/.test(where) ? countryNamed(where) : null];
-  const isCoded = ({ address: { region, country } }: Town) =>
-    codes.some((name) => name && (name === region || name === country));
-  const begins = ({ address: { region, country } }: Town) =>
-    ` ${fold(`${region ?? ''} ${country}`)}`.includes(` ${where}`);
-  return [isCoded, begins].map((isThere) => towns.filter(isThere)).find(({ length }) => length > 0) ?? towns;
+function thoseIn(where: string, found: readonly Found[]): readonly Found[] {
+  // Whoever says where it is has written the name out: "Bern, BE" is no Bernissart in Belgium.
+  const whole = found.filter(({ isWhole }) => isWhole);
+  const named = whole.length > 0 ? whole : found;
+
+  const meant = [STATES.get(where), /^[A-Z]{2}$/.test(where) ? countryNamed(where) : null].filter(Boolean);
+  const isCoded = ({ region: [country, region] }: Found) =>
+    meant.includes(region) || meant.includes(countryNamed(country));
+  const begins = ({ region: [country, region] }: Found) =>
+    ` ${fold(`${region ?? ''} ${countryNamed(country)}`)}`.includes(` ${where}`);
+  const coded = named.filter(isCoded);
+  const there = coded.length > 0 ? coded : named.filter(begins);
+  return there.length > 0 ? there : named;
+}
+
+function townOf({ region, index }: Found): Town {
+  return { ...placeIn(region, index), address: addressOf(region, index) };
 }
 
 function placeIn([, , , places]: Region, index: number): Pick<Town, 'latitude' | 'longitude'> {
