@@ -29,6 +29,8 @@ test.each([
   ['Jackson, MI', 'Jackson', 42.2, -84.4],
   ['Boston MA', 'Boston', 42.4, -71.1],
   ['Washington, D.C.', 'Washington, D.C.', 38.9, -77],
+  ['Portland Maine', 'Portland', 43.7, -70.3],
+  ['Athens, USA', 'Athens', 34, -83.4],
   ['Bern, CH', 'Bern', 46.9, 7.4],
   ['Bern BE', 'Bern', 46.9, 7.4],
   ['Lich', 'Lich', 50.5, 8.8],

@@ -42,7 +42,7 @@ export function townsNamed(regions: readonly Region[], typed: string): readonly 
   const found = begunWith(name, regions);
   // Post offices want no comma: "Boston MA".
   if (found.length === 0 && / [A-Z]{2}$/.test(name)) return townsNamed(regions, name.replace(/ (?=..$)/, ','));
-  return (where === '' ? found : thoseIn(where, found)).slice(0, MOST).map(townOf);
+  return (found.length === 0 ? withoutComma(name, regions) : likeliestOf(found, where)).slice(0, MOST).map(townOf);
 }
 
 /** The likeliest first. */
@@ -64,20 +64,36 @@ function begunWith(name: string, regions: readonly Region[]): readonly Found[] {
   return found.sort((one, other) => other.rank - one.rank);
 }
 
-/** All of them where none is there: regions and countries are known by their English names alone. */
-function thoseIn(where: string, found: readonly Found[]): readonly Found[] {
+function likeliestOf(found: readonly Found[], where: string): readonly Found[] {
+  if (where === '') return found;
   // Whoever says where it is has written the name out: "Bern, BE" is no Bernissart in Belgium.
   const whole = found.filter(({ isWhole }) => isWhole);
   const named = whole.length > 0 ? whole : found;
+  const there = thoseIn(where, named);
+  // Regions and countries are known by their English names alone.
+  return there.length > 0 ? there : named;
+}
 
-  const meant = [STATES.get(where), /^[A-Z]{2}$/.test(where) ? countryNamed(where) : null].filter(Boolean);
+/** Behind the name of a town may stand where it is: "Portland Oregon". */
+function withoutComma(text: string, regions: readonly Region[]): readonly Found[] {
+  for (let end = text.lastIndexOf(' '); end > 0; end = text.lastIndexOf(' ', end - 1)) {
+    const named = begunWith(text.slice(0, end), regions).filter(({ rank }) => rank >= WHOLE_NAME);
+    const there = thoseIn(text.slice(end + 1), named);
+    if (there.length > 0) return there;
+  }
+  return [];
+}
+
+function thoseIn(where: string, towns: readonly Found[]): readonly Found[] {
+  // "D.C.", and the one country that has three letters for most people.
+  const code = where.replaceAll(' ', '').replace(/^USA$/, 'US');
+  const meant = [STATES.get(code), /^[A-Z]{2}$/.test(code) ? countryNamed(code) : null].filter(Boolean);
   const isCoded = ({ region: [country, region] }: Found) =>
     meant.includes(region) || meant.includes(countryNamed(country));
   const begins = ({ region: [country, region] }: Found) =>
     ` ${fold(`${region ?? ''} ${countryNamed(country)}`)}`.includes(` ${where}`);
-  const coded = named.filter(isCoded);
-  const there = coded.length > 0 ? coded : named.filter(begins);
-  return there.length > 0 ? there : named;
+  const coded = towns.filter(isCoded);
+  return coded.length > 0 ? coded : towns.filter(begins);
 }
 
 function townOf({ region, index }: Found): Town {
