@@ -40,7 +40,7 @@ for (const { cityId, name, country, adminCode, featureCode, population, loc } of
 /** What people of other languages call a town, and the Japanese their own ones. */
 function namesElsewhere({ cityId, name, country, population }) {
   const written = country === 'JP' ? /^[\p{Script=Han}\p{Script=Katakana}ー]+$/u : /^[\p{Script=Katakana}ー・]+$/u;
-  const latin = /^\p{Lu}[\p{Script=Latin}-]*\p{Ll}( \p{Lu}[\p{Script=Latin}-]+)?$/u;
+  const latin = /^\p{Lu}[\p{Script=Latin}-]*\p{Ll}( (\p{Ll}{2,3} )?\p{Lu}[\p{Script=Latin}-]+)?$/u;
   const isKnown = population >= KNOWN_ABROAD;
   const kept = [fold(name)];
   return (otherNames.get(cityId) ?? '').split(',').filter((other) => {

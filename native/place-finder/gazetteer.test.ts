@@ -21,6 +21,7 @@ test.each([
 test.each([
   ['Frankfurt', 'Frankfurt am Main', 50.1, 8.7],
   ['münchen', 'Munich', 48.1, 11.6],
+  ['Ciudad de México', 'Mexico City', 19.4, -99.1],
   ['Wien', 'Vienna', 48.2, 16.4],
   ['giessen', 'Gießen', 50.6, 8.7],
   ['札幌', 'Sapporo', 43.1, 141.3],
