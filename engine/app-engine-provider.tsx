@@ -33,7 +33,7 @@ function Appearance() {
     if (isLoaded) setThemeMode(config.appearance);
   }, [isLoaded, config.appearance]);
   useEffect(() => {
-    if (isLoaded) applyLanguageSetting(config.language);
+    if (isLoaded) void applyLanguageSetting(config.language);
   }, [isLoaded, config.language]);
   return null;
 }

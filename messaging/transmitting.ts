@@ -45,7 +45,7 @@ export class Transmitter {
     const { hub, tracker, emit } = this.context;
     const { first, settled } = await sendUntilTaken(hub, frame, target, links);
     if (first.accepted.length > 0) tracker.markTransmitted(id, viaOf(hub, first.accepted));
-    settled.then((outcome) => {
+    void settled.then((outcome) => {
       if (outcome.accepted.length > 0) tracker.addTransmittedVia(id, viaOf(hub, outcome.accepted));
       emit({ type: 'tried', messageId: id, outcome });
     });

@@ -187,7 +187,7 @@ export class Captures implements CapturesModule {
     this.engine.publishConfig(config);
     // Before anything else waits: from here on the configuration may change again.
     modules.configuration.applyConsents(config, previous);
-    applyLanguageSetting(config.language);
+    void applyLanguageSetting(config.language);
     modules.configuration.primeStore(store, config);
 
     await readKeptLists(this.engine, store);

@@ -59,7 +59,7 @@ export class Configuration implements ConfigurationModule {
 
     if (!fromOtherDevice) this.tellOtherDevices(previous, next);
     this.applyConsents(next, previous);
-    applyLanguageSetting(next.language);
+    void applyLanguageSetting(next.language);
     this.primeStore(store, next);
     if ('messageGroups' in patch) {
       this.engine.modules.serverFilter.keepBuddies();

@@ -101,7 +101,7 @@ function applySettings({ config, features, modules }: Holdings): void {
   modules.configuration.applyConsents(config, null);
   reports.hydrateExperiments();
   if (!config.onboardingCompleted) reports.primeExperimentControl();
-  applyLanguageSetting(config.language);
+  void applyLanguageSetting(config.language);
   const hasRadio = config.channels.some(({ enabled, type }) => enabled && type !== 'aprs-is');
   reports.trackAppOpen(!isConfigured(config) ? 'unconfigured' : hasRadio ? 'radio' : 'internet');
 }

@@ -56,9 +56,9 @@ test('a setting that is none follows the device', () => {
     null,
     'system',
   ]);
-  applyLanguageSetting('ja');
+  void applyLanguageSetting('ja');
   expect(getLanguage()).toBe('ja');
   process.env.LANGUAGE = 'fr_CA:en';
-  applyLanguageSetting('PT-BR');
+  void applyLanguageSetting('PT-BR');
   expect(getLanguage()).toBe('fr');
 });

@@ -85,7 +85,7 @@ export class SstvListener {
     this.name = `${timeOfDay()}-${mode.name.toLowerCase().replaceAll(' ', '-')}`;
     const picture = addressOf(`${this.name}.png`);
     const event = { mode: mode.name, fromVis, height: mode.height, picture, mistuneHz };
-    this.tell(async () => this.options.emit('onSstvStarted', event));
+    void this.tell(async () => this.options.emit('onSstvStarted', event));
     this.ids.pictureBegan(picture, this.ids.now - secondsAgo);
   }
 
@@ -95,7 +95,7 @@ export class SstvListener {
     this.previewedAt = uptime();
     const { name } = this;
     const encoding = encodePng(picture);
-    this.tell(async () => {
+    void this.tell(async () => {
       await keptFiles.write(LIVE_FILE, await encoding);
       // Windows would show a picture of the same address from memory.
       const preview = `${KEPT_FILES_ADDRESS}${LIVE_FILE}?${name}=${linesDone}`;
@@ -112,7 +112,7 @@ export class SstvListener {
     const { width, height } = mode;
     const isKept = linesDone >= LEAST_LINES;
     const uri = isKept ? addressOf(`${name}.png`) : '';
-    this.tell(async () => {
+    void this.tell(async () => {
       if (isKept) await keep(`${name}.png`, await encodePng({ width, height: linesDone, pixels }));
       const times = { startedAt, finishedAt };
       const { emit, record } = this.options;

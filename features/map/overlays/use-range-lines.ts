@@ -50,7 +50,7 @@ function useHeardDirect(isOn: boolean, looking: boolean): readonly HeardDirect[]
     }
     // Those known stay until the station answers again.
     const start = () => load().catch(() => undefined);
-    start();
+    void start();
     const timer = setInterval(start, REFRESH_MS);
     return () => {
       isWanted = false;
