@@ -87,7 +87,10 @@
     );
     if (!fact || !bytes) return null;
     const used = Date.now();
-    if (used - fact.used > USE_NOTED_MS) await within(['facts'], 'readwrite', ({ facts }) => facts.put({ ...fact, used }));
+    if (used - fact.used > USE_NOTED_MS) {
+      // A full disk doesn't take this, and what it holds can be read all the same.
+      await within(['facts'], 'readwrite', ({ facts }) => facts.put({ ...fact, used })).catch(() => {});
+    }
     return new Response(bytes, { status: 206, headers: fact.headers });
   }
 
@@ -192,10 +195,19 @@
       request.result.createObjectStore('pieces');
       request.result.createObjectStore('settings');
     };
-    return asked(request).catch((error) => {
-      opened = null;
-      throw error;
-    });
+    return asked(request)
+      .then((database) => {
+        // The browser closes it when the disk fails, and when the user clears the site's data.
+        database.onclose = () => {
+          opened = null;
+          held = null;
+        };
+        return database;
+      })
+      .catch((error) => {
+        opened = null;
+        throw error;
+      });
   }
 
   function asked(request) {

@@ -53,6 +53,18 @@ test('what the map has read is there without a network, up to the limit', async 
   await maps.stop();
   expect([await read('8000-8999'), await read('6000-6099'), await read('0-6')]).toEqual([1000, 0, 0]);
 
+  // A while later on a full disk, which can't even note that somebody has looked.
+  const [worker] = page.context().serviceWorkers();
+  await worker!.evaluate(() => {
+    const [later, { put }] = [Date.now() + 120_000, IDBObjectStore.prototype];
+    Date.now = () => later;
+    IDBObjectStore.prototype.put = function (value, key) {
+      if (value.used) throw new DOMException('The disk is full.', 'QuotaExceededError');
+      return put.call(this, value, key);
+    };
+  });
+  expect(await read('8000-8999')).toBe(1000);
+
   await limit(0);
   expect(await held()).toBe(0);
   const log = await page.evaluate(() => readLog().map((line) => line.replace(/^.*map cache: /, '')));
@@ -63,6 +75,10 @@ test('what the map has read is there without a network, up to the limit', async 
     'reached its 0.002 MB limit, 0.0 MB of the least recently viewed map erased',
     'turned off, 0.0 MB erased',
   ]);
+
+  const devTools = await page.context().newCDPSession(page);
+  await devTools.send('Storage.clearDataForOrigin', { origin: served.address, storageTypes: 'indexeddb' });
+  await expect.poll(() => limit(1)).toBe(true);
   await browser.close();
   served.stop();
 });
