@@ -29,26 +29,34 @@ const JOURNAL = 'quilvane.file:';
  * goes to a journal in localStorage, which takes it at once, and leaves it when the database has it.
  */
 export class PageStore {
-  private readonly database: IDBDatabase;
+  /** The browser closes it when the disk fails; the next write opens it again. */
+  private opened: IDBDatabase | null = null;
   private waiting: Part[] = [];
   private writing = false;
 
-  private constructor(database: IDBDatabase) {
-    this.database = database;
+  static async open(): Promise<PageStore> {
+    const store = new PageStore();
+    await store.reopen();
+    return store;
   }
 
-  static async open(): Promise<PageStore> {
+  private async reopen(): Promise<IDBDatabase> {
     const opening = indexedDB.open('quilvane-files', 1);
     opening.onupgradeneeded = () => {
       opening.result.createObjectStore(PARTS, { keyPath: ['file', 'order', 'page'] });
     };
-    return new PageStore(await answerOf(opening));
+    const database = await answerOf(opening);
+    database.onclose = () => {
+      this.opened = null;
+    };
+    this.opened = database;
+    return database;
   }
 
   /** All files, with what an earlier page could only write to the journal. */
   async load(): Promise<StoredFile[]> {
     const journal = readJournal();
-    const transaction = this.database.transaction(PARTS, 'readwrite');
+    const transaction = (this.opened ?? (await this.reopen())).transaction(PARTS, 'readwrite');
     const parts = transaction.objectStore(PARTS);
     for (const part of journal) parts.put(part);
     const files = foldParts(await answerOf<Part[]>(parts.getAll()));
@@ -85,21 +93,21 @@ export class PageStore {
         await this.write(batch);
         clearJournal(batch);
       } catch {
-        // A full disk or a closed database. The journal keeps the parts for the next start.
+        // A full disk. The journal keeps the parts for the next start.
       }
     }
     this.writing = false;
   }
 
-  private write(batch: readonly Part[]): Promise<void> {
-    const transaction = this.database.transaction(PARTS, 'readwrite');
+  private async write(batch: readonly Part[]): Promise<void> {
+    const transaction = (this.opened ?? (await this.reopen())).transaction(PARTS, 'readwrite');
     const parts = transaction.objectStore(PARTS);
     for (const part of batch) {
       if (part.whole) parts.delete(partsOf(part.file, part.order, part.page));
       parts.put(part);
     }
     transaction.commit();
-    return endOf(transaction);
+    await endOf(transaction);
   }
 }
 

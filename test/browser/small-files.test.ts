@@ -81,3 +81,21 @@ test('a tab that takes over has the files as the other one left them', async () 
   const third = await openPage(context);
   expect(await third.evaluate(() => files.read('documents', 'list.json'))).toBe('[1,2]');
 });
+
+test('files are kept also after the browser has closed their database', async () => {
+  const context = await browser.newContext();
+  const page = await openPage(context);
+  const session = await context.newCDPSession(page);
+  await session.send('Storage.clearDataForOrigin', { origin: served.address, storageTypes: 'indexeddb' });
+  // The journal keeps what was on its way just then, and would soon be full if it had to keep all that follows.
+  const left = () =>
+    page.evaluate(async () => {
+      const before = localStorage.length;
+      files.write('documents', 'list.json', '[1]');
+      await new Promise((later) => setTimeout(later, 200));
+      return localStorage.length - before;
+    });
+  await expect.poll(left).toBeLessThanOrEqual(0);
+  const next = await openPage(context);
+  expect(await next.evaluate(() => files.read('documents', 'list.json'))).toBe('[1]');
+});
