@@ -141,11 +141,16 @@ test('a mail is whole also when its beginning comes last', () => {
   expect(again.reads[0]).toMatchObject({ from: 'N2CALL', body: 'Please bring ropes.' });
 });
 
-test('a mail that is read once more is the same also while its end is still on its way', () => {
+test('a mail that is read once more is the same, with the text that came last', () => {
   const listed = '1) 05/04/2026 18:30:00 Picnic 15 bytes';
   const beginning = 'Picnic Fm:N2CALL Msg:Please bring';
-  const { reads } = stateOf(listed, '>R1', beginning, 'the tent.', '>L', listed, '>R1', beginning);
-  expect(reads).toEqual([expect.objectContaining({ id: '2', at: 7 * MINUTE, body: 'Please bring the tent.' })]);
+  // The end of another mail has got into it.
+  const talk = [listed, '>R1', beginning, 'the tent.', 'See you!', '>L', listed, '>R1', beginning];
+  const mail = { id: '2', at: 8 * MINUTE };
+  expect(stateOf(...talk).reads).toEqual([expect.objectContaining({ ...mail, body: 'Please bring' })]);
+  expect(stateOf(...talk, 'the tent.').reads).toEqual([
+    expect.objectContaining({ ...mail, body: 'Please bring the tent.' }),
+  ]);
 });
 
 test('a mailbox is read from lines that were broken anywhere', () => {

@@ -436,14 +436,14 @@ function finishRead(read: OpenRead): MailRead {
   return { id, ...placeOf(read), ...mail, at, lastAt, listAt: listing?.at ?? null, deleted };
 }
 
-/** The same mail can be read again and again, and not always whole. It stays the one that was read first. */
+/** The same mail can be read again and again. It stays the one that was read first, with the text that came last. */
 function newestOfEach(reads: readonly MailRead[]): readonly MailRead[] {
   const mails: MailRead[] = [];
   for (const read of reads) {
     const place = mails.findIndex((mail) => isReadAgain(mail, read));
     const mail = mails[place];
-    if (!mail) mails.push(read);
-    else mails[place] = { ...mail, id: read.id, body: read.body.length > mail.body.length ? read.body : mail.body };
+    if (mail) mails[place] = { ...mail, id: read.id };
+    else mails.push(read);
   }
   return mails;
 }
