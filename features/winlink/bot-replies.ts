@@ -127,7 +127,7 @@ interface WrittenMail {
 }
 
 export function readMail(text: string): WrittenMail | null {
-  const [, subject, from, body] = /^(.*?) ?Fm:(\S+) Msg:(.*)$/s.exec(text) ?? [];
+  const [, subject, from, body] = /^(.*?) ?Fm:(\S+?) ?Msg:(.*)$/s.exec(text) ?? [];
   if (subject === undefined || from === undefined || body === undefined) return null;
   return { subject: subject.trim(), from, body: body.trim() };
 }

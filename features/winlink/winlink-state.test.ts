@@ -108,6 +108,9 @@ test('a mail whose subject and sender fill more than a message is no part of the
   expect(late).toMatchObject([both[0], { number: 1, body: 'Please bring the tent.' }]);
   const inOneGo = read('>R1', `${subject} Fm:SMTP:sam@examp`, 'le.com Msg:When?', 'Picnic Fm:N2CALL Msg:Hello');
   expect(inOneGo).toMatchObject([{ number: 1, body: 'Hello' }, both[0], both[1]]);
+  // Its sender fills the message to the end, where the blank gets lost.
+  const from = `SMTP:${'sam@example.com'.padStart(52, 'm')}`;
+  expect(stateOf('>R1', `Picnic Fm:${from}`, 'Msg:When?').reads).toMatchObject([{ from, body: 'When?' }]);
   // The end of the list got lost.
   const listed = ['1) 05/04/2026 18:30:00 Picnic 20 bytes', '2) 05/04/2026 18:31:00 Re: A question about the next'];
   const asked = ['>R1', 'Picnic Fm:N2CALL Msg:Please bring', '>R2', `${subject} Fm:SMTP:sam@examp`, 'le.com Msg:When?'];
