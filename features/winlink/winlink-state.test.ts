@@ -106,6 +106,9 @@ test('a mail whose subject and sender fill more than a message is no part of the
   // The rest of the first one was long on its way.
   const late = read('the tent.', `${subject} Fm:SMTP:sam@example.com Msg:When?`);
   expect(late).toMatchObject([both[0], { number: 1, body: 'Please bring the tent.' }]);
+  // No answer came for a while, so it was asked for again, and then for something else.
+  const long = [`${subject} Fm:SMTP:sam@examp`, 'le.com Msg:When?'];
+  expect(read('>R2', '>PR', ...long, ...long)).toMatchObject(both);
   const inOneGo = read('>R1', `${subject} Fm:SMTP:sam@examp`, 'le.com Msg:When?', 'Picnic Fm:N2CALL Msg:Hello');
   expect(inOneGo).toMatchObject([{ number: 1, body: 'Hello' }, both[0], both[1]]);
   // Its sender fills the message to the end, where the blank gets lost.

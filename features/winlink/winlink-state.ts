@@ -163,11 +163,14 @@ class Dialogue {
     this.unanswered = { text, at };
     if (this.login.kind === 'in') this.login = { ...this.login, resend: null };
     const [, number] = /^R\s*([0-9])$/i.exec(text) ?? [];
-    this.asked = number === undefined ? [] : [...this.asked.filter((one) => one !== Number(number)), Number(number)];
+    if (number !== undefined) this.asked = [...this.asked, Number(number)];
     if (/^G\s*[0-9]?$/i.test(text)) this.asksForGateways = true;
     if (/^L$/i.test(text)) this.asksForList = true;
-    // The saved names come as plain text, like the rest of a mail.
-    if (/^AL$/i.test(text)) this.continues = null;
+    if (/^AL$/i.test(text)) {
+      // The saved names come as plain text, like a mail.
+      this.asked = [];
+      this.continues = null;
+    }
   }
 
   heard(text: string, at: number, id: string): void {
@@ -372,7 +375,7 @@ class Dialogue {
       return;
     }
     this.reads.push({ id, number, at, listing, text, lastLine: text, lastAt: at, deleted: false });
-    this.asked = asked.filter((one) => one !== number);
+    this.asked = asked.filter((one, place) => one !== number || place !== asked.indexOf(one));
     this.continues = 'read';
   }
 
