@@ -109,6 +109,8 @@ test('a mail whose subject and sender fill more than a message is no part of the
   // No answer came for a while, so it was asked for again, and then for something else.
   const long = [`${subject} Fm:SMTP:sam@examp`, 'le.com Msg:When?'];
   expect(read('>R2', '>PR', ...long, ...long)).toMatchObject(both);
+  // Only its first half came at first.
+  expect(read(long[0]!, '>R2', ...long)[0]).toMatchObject(both[0]!);
   const inOneGo = read('>R1', `${subject} Fm:SMTP:sam@examp`, 'le.com Msg:When?', 'Picnic Fm:N2CALL Msg:Hello');
   expect(inOneGo).toMatchObject([{ number: 1, body: 'Hello' }, both[0], both[1]]);
   // Its sender fills the message to the end, where the blank gets lost.

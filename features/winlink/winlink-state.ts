@@ -341,8 +341,7 @@ class Dialogue {
     const { continues, listing, asked } = this;
     const isMail = readMail(line) !== null;
     const next = asked.find((number) => this.isBeginning(line, number));
-    const isNext = isMail || next !== undefined;
-    if (continues && continues !== 'read' && !isNext) {
+    if (continues && continues !== 'read' && !isMail && next === undefined) {
       // What a copy goes on with is known as well.
       if (!isWhole(continues)) {
         continues.text = joinWrapped(continues.text, continues.lastLine, text);
@@ -356,7 +355,7 @@ class Dialogue {
       const isNamed = readMail(open.text) !== null;
       // Its subject, or its sender, was too long for one message.
       const isBegun = !isNamed && this.isBeginning(open.text, open.number);
-      if (isBegun || !isNext) {
+      if (next === undefined && (isBegun || !isMail)) {
         open.text = joinWrapped(open.text, open.lastLine, text);
         open.lastLine = text;
         open.lastAt = at;
