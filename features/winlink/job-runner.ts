@@ -21,7 +21,7 @@ import {
   type WinlinkJob,
 } from './winlink-job';
 import type { OutgoingMail, WinlinkRun } from './winlink-service';
-import { deriveWinlinkState } from './winlink-state';
+import { deriveWinlinkState, type LoginChallenge } from './winlink-state';
 
 /** Sends mail line by line, each when the bot has taken the one before. */
 export class JobRunner {
@@ -117,13 +117,25 @@ export class JobRunner {
     const advanced = advanceJob(job, this.messages, this.engine.uptime() - this.waitingSince);
     const { job: next, send } =
       isOurs || !isRunning(job) ? advanced : { job: failedJob(job, { kind: 'undelivered' }), send: null };
-    if (send !== null) {
+    const check = send !== null && job.index === 0 ? this.openCheck() : null;
+    if (check) {
+      // Winlink would take the mail for the answer. So the check counts as what it has said to the mail.
+      this.waitingSince = this.engine.uptime();
+      this.show(jobSent(job, check.at));
+      this.advance();
+    } else if (send !== null) {
       this.send(job, address, send);
     } else if (next !== job) {
       this.show(next);
       if (next.status === 'failed') this.engine.detach('winlink.stopLine', () => this.stopLine(job));
       this.advance();
     }
+  }
+
+  /** The login check that Winlink has no answer to yet. */
+  private openCheck(): LoginChallenge | null {
+    const { login } = deriveWinlinkState(this.messages, this.bot.now());
+    return login.kind === 'challenged' && !login.hasAnswer ? login : null;
   }
 
   private send(job: WinlinkJob, address: string, text: string): void {

@@ -194,6 +194,18 @@ test('a mail that was stopped at the login check is not sent by the login', asyn
   expect(bots.winlink.sent).toEqual([]);
 });
 
+test('a mail that is written while Winlink asks for the password waits for the login', async () => {
+  const { station, service, bots, send, until } = await start();
+  await service.forgetPassword();
+  await send('L');
+  await until(async () => (await station.app.messagesFor('service:WLNK-1')).length === 2);
+  expect(await service.sendMail({ address: 'N2CALL', subject: '', body: 'At nine.' })).toBeNull();
+  await until(() => job(service)?.status === 'login');
+  await send('roeabc');
+  await until(() => job(service)?.status === 'done');
+  expect(bots.winlink.sent).toEqual([{ to: 'N2CALL', subject: '', lines: ['At nine.'] }]);
+});
+
 test('a mail does not end as a line of one that was begun before', async () => {
   const { service, bots, send, until } = await start();
   await service.savePassword(PASSWORD);

@@ -46,6 +46,8 @@ export interface LoginChallenge {
   /** Known once an answer was wrong. */
   readonly attemptsRemaining: number | null;
   readonly answeredAt: number | null;
+  /** Winlink has acknowledged the answer: it takes what comes next for something else. */
+  readonly hasAnswer: boolean;
   readonly blocked: SentCommand | null;
 }
 
@@ -128,8 +130,6 @@ interface OpenRead {
 class Dialogue {
   private login: WinlinkLogin = { kind: 'unknown' };
   private challengeSeenAt = 0;
-  /** Winlink has acknowledged the answer to its check. */
-  private hasAnswer = false;
   /** The check that Winlink let the station in after. */
   private passedCheck: string | null = null;
   /** The last command while nothing has been heard since. */
@@ -154,8 +154,7 @@ class Dialogue {
     if (this.draft && at - this.draft.at < LAPSE_MS && !/^\/EX$/i.test(text)) this.mailLines.add(id);
     if (this.login.kind === 'challenged') {
       if (this.isAsked(this.login, at)) {
-        this.login = { ...this.login, answeredAt: at };
-        this.hasAnswer = state === 'acked';
+        this.login = { ...this.login, answeredAt: at, hasAnswer: state === 'acked' };
         return;
       }
       this.login = { kind: 'unknown' };
@@ -203,7 +202,12 @@ class Dialogue {
           break;
         }
         this.challengeSeenAt = at;
-        this.login = { ...this.login, attemptsRemaining: reply.attemptsRemaining, answeredAt: null };
+        this.login = {
+          ...this.login,
+          attemptsRemaining: reply.attemptsRemaining,
+          answeredAt: null,
+          hasAnswer: false,
+        };
         break;
       case 'hello': {
         const resend = this.login.kind === 'challenged' ? this.login.blocked : null;
@@ -290,6 +294,7 @@ class Dialogue {
       at,
       attemptsRemaining: null,
       answeredAt: null,
+      hasAnswer: false,
       blocked,
     };
   }
@@ -388,8 +393,8 @@ class Dialogue {
   }
 
   /** Whether Winlink takes the next text for an answer to its check, or is still looking at one. */
-  private isAsked({ answeredAt }: LoginChallenge, now: number): boolean {
-    const lapse = answeredAt !== null && this.hasAnswer ? GREETING_MS : LAPSE_MS;
+  private isAsked({ answeredAt, hasAnswer }: LoginChallenge, now: number): boolean {
+    const lapse = hasAnswer ? GREETING_MS : LAPSE_MS;
     return now - Math.max(this.challengeSeenAt, answeredAt ?? 0) < lapse;
   }
 
