@@ -53,6 +53,8 @@ test('an answer goes no further when its number has come to mean the mail of ano
   const opened = (to: string) => after(job, botTalk('>Y2', `Reply to: ${to} Send /EX when done.`));
   expect(opened('SMTP:Sam@example.com')).toMatchObject({ status: 'running', index: 1 });
   expect(opened('boss@example.com')).toMatchObject({ status: 'failed', index: 0 });
+  const long = { ...job, to: 'firstname.lastname@department.of.a.large.university.example' };
+  expect(after(long, botTalk('>Y2', `Reply to: SMTP:${long.to}`.slice(0, 67)))).toMatchObject({ index: 1 });
 });
 
 test('what Winlink says late of an earlier mail to somebody else moves no mail on', () => {

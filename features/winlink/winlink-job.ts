@@ -154,8 +154,11 @@ function afterReply(job: WinlinkJob, step: JobStep, line: string, messages: read
       return failedJob(job, { kind: 'refused', line });
     case 'opened': {
       if (step.until !== 'opened') return job;
+      const [to, recipient] = [mailbox(reply.to), mailbox(job.to)];
+      // The end of a very long address comes in a message of its own.
+      const isSame = to === recipient || (to.includes('@') && recipient.startsWith(to));
       // Winlink may have made a new list meanwhile, in which the number means somebody else's mail.
-      const isForAnother = job.kind === 'reply' && mailbox(reply.to) !== mailbox(job.to);
+      const isForAnother = job.kind === 'reply' && !isSame;
       const earlier = earlierMail(reply.to, job, messages);
       if (isForAnother || earlier === 'open') return failedJob(job, { kind: 'refused', line });
       return earlier === 'sent' ? job : nextStep(job);
