@@ -70,6 +70,11 @@ test('what Winlink says late of an earlier mail to somebody else moves no mail o
   expect(advanceJob(finishing, [...earlier, ...sent('N2CALL')], 4 * MINUTE).job).toBe(finishing);
   expect(advanceJob(finishing, [...earlier, ...sent('mom@example.com')], 4 * MINUTE).job.status).toBe('done');
 
+  // The line is full before such an address ends.
+  const long = 'firstname.lastname@department.university.example';
+  const line = `Message sent to: SMTP:${long}`.slice(0, 67);
+  expect(advanceJob({ ...finishing, to: long }, botTalk('', line, '>/EX', line), 4 * MINUTE).job.status).toBe('done');
+
   const closed = botTalk('>SP N2CALL Hi', 'Message sent to: N2CALL');
   const toCall = { ...job, to: 'N3CALL' };
   expect(advanceJob(toCall, [...closed, ...opened('N2CALL')], 4 * MINUTE).job).toBe(toCall);

@@ -154,11 +154,8 @@ function afterReply(job: WinlinkJob, step: JobStep, line: string, messages: read
       return failedJob(job, { kind: 'refused', line });
     case 'opened': {
       if (step.until !== 'opened') return job;
-      const [to, recipient] = [mailbox(reply.to), mailbox(job.to)];
-      // The end of a very long address comes in a message of its own.
-      const isSame = to === recipient || (to.includes('@') && recipient.startsWith(to));
       // Winlink may have made a new list meanwhile, in which the number means somebody else's mail.
-      const isForAnother = job.kind === 'reply' && !isSame;
+      const isForAnother = job.kind === 'reply' && !isRecipient(job.to, reply.to);
       const earlier = earlierMail(reply.to, job, messages);
       if (isForAnother || earlier === 'open') return failedJob(job, { kind: 'refused', line });
       return earlier === 'sent' ? job : nextStep(job);
@@ -176,8 +173,8 @@ function afterReply(job: WinlinkJob, step: JobStep, line: string, messages: read
  * mail would go to its recipient.
  */
 function earlierMail(to: string, { to: recipient, startedAt }: WinlinkJob, messages: readonly Message[]) {
+  if (isRecipient(recipient, to)) return null;
   const name = mailbox(to);
-  if (name === mailbox(recipient)) return null;
   const earlier = messages.filter(({ createdAt }) => createdAt < startedAt && startedAt - createdAt < LAPSE_MS);
   const last = earlier.findLast(({ direction, text }) => {
     if (direction === 'out') return mailbox(/^(?:SP|SMS) (\S+)/i.exec(text)?.[1] ?? '') === name;
@@ -188,6 +185,12 @@ function earlierMail(to: string, { to: recipient, startedAt }: WinlinkJob, messa
   // Winlink may know this recipient by a short name, which stands for the same address.
   const isShortName = !recipient.includes('@') && !looksLikeCallsign(recipient);
   return last && !isShortName ? 'sent' : null;
+}
+
+/** Whether Winlink speaks of this recipient. The end of a very long address comes in a message of its own. */
+function isRecipient(recipient: string, to: string): boolean {
+  const [wanted, name] = [mailbox(recipient), mailbox(to)];
+  return name === wanted || (name.includes('@') && wanted.startsWith(name));
 }
 
 /** An address however it is written: "SMTP:" marks those on the internet, and callsigns do without their domain. */
