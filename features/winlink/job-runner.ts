@@ -23,6 +23,11 @@ import {
 import type { OutgoingMail, WinlinkRun } from './winlink-service';
 import { deriveWinlinkState, type LoginChallenge } from './winlink-state';
 
+/** How exactly it is known when a login ends. */
+const LOGIN_MARGIN_MS = 300_000;
+/** So long a login check may take that answers a line. */
+const CHECK_WITHIN_MS = 10_000;
+
 /** Sends mail line by line, each when the bot has taken the one before. */
 export class JobRunner {
   private readonly engine: Holdings;
@@ -117,14 +122,15 @@ export class JobRunner {
     const advanced = advanceJob(job, this.messages, this.engine.uptime() - this.waitingSince);
     const { job: next, send } =
       isOurs || !isRunning(job) ? advanced : { job: failedJob(job, { kind: 'undelivered' }), send: null };
-    const check = send !== null && job.index === 0 ? this.openCheck() : null;
+    const check = send === null ? null : this.openCheck();
     if (check) {
-      // Winlink would take the mail for the answer. So the check counts as what it has said to the mail.
+      // Winlink would take the line for the answer. So the check counts as what it has said to the line.
       this.waitingSince = this.engine.uptime();
       this.show(jobSent(job, check.at));
       this.advance();
     } else if (send !== null) {
-      this.send(job, address, send);
+      // The station looks again soon.
+      if (job.index === 0 || !this.mayBeAsked()) this.send(job, address, send);
     } else if (next !== job) {
       this.show(next);
       if (next.status === 'failed') this.engine.detach('winlink.stopLine', () => this.stopLine(job));
@@ -134,8 +140,20 @@ export class JobRunner {
 
   /** The login check that Winlink has no answer to yet. */
   private openCheck(): LoginChallenge | null {
-    const { login } = deriveWinlinkState(this.messages, this.bot.now());
-    return login.kind === 'challenged' && !login.hasAnswer ? login : null;
+    const { login, draft } = deriveWinlinkState(this.messages, this.bot.now());
+    return login.kind === 'challenged' && !login.hasAnswer && !draft ? login : null;
+  }
+
+  /**
+   * Whether the login may have ended since the mail was begun. Winlink acknowledges the next line all the same, asks for
+   * the password, and takes each further line for a wrong answer.
+   */
+  private mayBeAsked(): boolean {
+    const now = this.bot.now();
+    const { login, draft } = deriveWinlinkState(this.messages, now);
+    if (!draft || (login.kind !== 'in' && login.kind !== 'expired')) return false;
+    const isEnding = now > login.until - LOGIN_MARGIN_MS && draft.at < login.until + LOGIN_MARGIN_MS;
+    return isEnding && this.engine.uptime() - this.waitingSince < CHECK_WITHIN_MS;
   }
 
   private send(job: WinlinkJob, address: string, text: string): void {

@@ -221,6 +221,25 @@ test('a mail does not end as a line of one that was begun before', async () => {
   expect(bots.winlink.sent[1]?.lines).toEqual(['At ten.']);
 });
 
+test('no line of a mail is a wrong answer when the login ends in the middle', async () => {
+  const { station, service, bots, send, until } = await start();
+  await service.savePassword(PASSWORD);
+  await send('L');
+  const talk = () => station.app.messagesFor('service:WLNK-1');
+  await until(async () => (await talk()).at(-1)?.text.startsWith('2)'));
+  await station.time.advance(7_140_000);
+  await service.sendMail({ address: 'N2CALL', subject: 'Trip', body: 'We leave\nat nine' });
+  await until(() => job(service)?.index === 1);
+  bots.stop();
+  await until(() => commands(station).includes('We leave'));
+  // Winlink acknowledges the line before it asks.
+  bots.say('WLNK', 'Q0OWN', `ack${(await talk()).at(-1)!.wireId}`);
+  await until(() => job(service)?.index === 2);
+  bots.say('WLNK', 'Q0OWN', 'Login [139]:');
+  await until(() => job(service)?.status === 'login');
+  expect(commands(station)).not.toContain('at nine');
+});
+
 test('a login check that comes once more in the middle of a mail is not answered into it', async () => {
   const { service, bots, until } = await start();
   await service.savePassword(PASSWORD);
