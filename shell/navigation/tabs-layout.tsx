@@ -1,5 +1,8 @@
+import { useIsFocused } from 'expo-router';
 import { Tabs } from 'expo-router/js-tabs';
+import type { ReactNode } from 'react';
 import { View } from 'react-native';
+import { SilentView } from '../../native/silent-view';
 import { useScreenFocused, useShortWindow, useSidebarNav } from '../../ui/screen-hooks';
 import { useTheme } from '../../ui/theme';
 import { EmergencyBanner } from './emergency-banner';
@@ -22,6 +25,7 @@ export function TabsLayout() {
   const sidebar = useSidebarNav();
   const navigator = (
     <Tabs
+      screenLayout={({ children }) => <Tab>{children}</Tab>}
       screenOptions={({ route }) => ({
         title: TITLES[route.name],
         headerShown: false,
@@ -39,5 +43,14 @@ export function TabsLayout() {
       {navigator}
       {rail && !sidebar && <EmergencyBanner />}
     </View>
+  );
+}
+
+/** On a page the tabs that were open lie behind the one in front, where the keyboard would still reach their buttons. */
+function Tab({ children }: { readonly children: ReactNode }) {
+  return (
+    <SilentView silent={!useIsFocused()} style={{ flex: 1 }}>
+      {children}
+    </SilentView>
   );
 }
