@@ -31,8 +31,9 @@ function MapView(props: MapViewProps) {
     let isGone = false;
     async function begin() {
       const { PageMap } = await program;
-      if (isGone) return;
-      made = new PageMap(container.current!, { ...newest.current, events: () => newest.current });
+      // Whoever leaves takes the container away a moment before the rest.
+      if (isGone || !container.current) return;
+      made = new PageMap(container.current, { ...newest.current, events: () => newest.current });
       setMap(made);
     }
     detached(
