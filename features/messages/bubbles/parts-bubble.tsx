@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { useEngine } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
 import { useT } from '../../../foundation/locale/i18n-provider';
+import { stopLabel } from '../../../messaging/delivery-status';
 import { combinedState, itemMessages, type PartsItem, type TextSegment } from '../../../messaging/part-joining';
 import { deliverySentVia, type Message } from '../../../storage';
 import {
@@ -110,11 +111,14 @@ function PartsDelivery({ item }: { readonly item: PartsItem }) {
   const { clock } = useClock();
   const messages = itemMessages(item);
   const state = combinedState(messages.map((message) => message.state));
-  const furthestBehind = messages.find((message) => (message.state ?? 'queued') === state) ?? item.first;
+  const behind = messages.filter((message) => (message.state ?? 'queued') === state);
+  const furthestBehind = behind[0] ?? item.first;
+  // What was stopped stays as far as it came, and waits for nothing.
+  const stopped = behind.every(({ cancelledAt }) => cancelledAt !== null) ? stopLabel(furthestBehind) : null;
   return (
     <View style={styles.delivery}>
       <Text numberOfLines={1} style={[styles.words, useStateColor(state)]}>
-        {clock(item.first.createdAt)} · {deliveryStateLabel(state, t)}
+        {clock(item.first.createdAt)} · {stopped ?? deliveryStateLabel(state, t)}
       </Text>
       <DeliveryPips
         state={state}

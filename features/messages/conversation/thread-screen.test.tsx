@@ -156,6 +156,16 @@ test('of a long message a part that didn’t arrive is shown and sent again by i
   screen.getByRole('article', { name: 'part 2 of 2, Sent' });
 });
 
+test('a long message is stopped once none of its parts waits any more', async () => {
+  const part = (partIndex: number, cancelledAt: number | null) =>
+    storedMessage({ direction: 'out', groupId: 'g', partIndex, partTotal: 3, state: 'queued', cancelledAt });
+  const [first, second, third] = [part(1, 1), part(2, 1), part(3, null)];
+  const { become } = await openConversation({ id: 'direct:N1PEER' }, [first, second, third], {});
+  screen.getByText(/ · Queued$/);
+  await become([first, second, { ...third, cancelledAt: 1 }]);
+  screen.getByText(/ · Stopped$/);
+});
+
 test('messages of today are yesterday’s after midnight', async () => {
   vi.useFakeTimers({ now: new Date(2026, 5, 1, 23, 59) });
   await openConversation({ id: 'direct:N1PEER' }, [storedMessage({ createdAt: Date.now() })], {});
