@@ -218,6 +218,8 @@ export interface SendOptions {
   readonly requestAck?: boolean;
   /** The identity to send as, when it isn't the station's callsign. */
   readonly as?: string;
+  /** It is written in the room of a group, also where that is no longer in the operator's list. */
+  readonly toGroup?: boolean;
   /** The net that it checks in to, and the only kind of link that this net counts. */
   readonly held?: { readonly heldTo?: HeldTo | null; readonly slug?: string | null };
 }

@@ -90,6 +90,8 @@ export interface SendMessageOptions {
   readonly requestAck?: boolean;
   /** The identity to send as. */
   readonly from?: Callsign;
+  /** It belongs into the room of a group, also where that is no longer in the operator's list. */
+  readonly toGroup?: boolean;
   /** The request of another device that the message carries out, and replaces in the store. */
   readonly request?: { readonly id: string; readonly writtenAt: number };
   readonly heldTo?: HeldTo;

@@ -41,7 +41,7 @@ export class Sender {
 
   async send(to: Callsign | string, text: string, options: SendMessageOptions = {}): Promise<SendResult> {
     const config = this.context.config();
-    const { from = config.identity, request, maxText, heldTo } = options;
+    const { from = config.identity, request, maxText, heldTo, toGroup } = options;
     const addressee = typeof to === 'string' ? parseCallsign(to) : to;
     if (!addressee) throw new Error('cannot send to an unparseable callsign');
     const { opening, body } = openingOf(addressee, text);
@@ -53,6 +53,7 @@ export class Sender {
         from,
         heldTo,
         request,
+        toGroup,
         isNumbered: options.requestAck !== false && numberFor(config, addressee),
         separateThread: !callsignEquals(from, config.identity),
       },
@@ -123,7 +124,7 @@ export class Sender {
   /** Sends the first part now; the others follow in the retry passes, at a distance. */
   private async sendParts(parts: readonly MessagePart[], options: PartOptions): Promise<SendResult> {
     const { store, hub, tracker, ids, now } = this.context;
-    const { from, isNumbered, request, heldTo } = options;
+    const { from, isNumbered, request, heldTo, separateThread, toGroup } = options;
     const createdAt = now();
     const numbers: string[] = [];
     while (numbers.length < parts.length) numbers.push(await ids.next());
@@ -149,7 +150,8 @@ export class Sender {
           ...message,
           wireId: isNumbered ? messageId : null,
           createdAt,
-          separateThread: options.separateThread,
+          separateThread,
+          toGroup,
           replaces: index === 0 ? request?.id : undefined,
         });
       }
@@ -186,7 +188,7 @@ interface MessagePart {
   readonly text: string;
 }
 
-interface PartOptions extends Pick<SendMessageOptions, 'request' | 'heldTo'> {
+interface PartOptions extends Pick<SendMessageOptions, 'request' | 'heldTo' | 'toGroup'> {
   readonly from: Callsign;
   readonly isNumbered: boolean;
   /** Whether the conversation may be one apart from the station's own. */

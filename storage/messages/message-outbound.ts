@@ -25,6 +25,8 @@ export interface OutboundRecord {
   readonly createdAt: number;
   /** It is sent as an extra identity, whose conversations may be kept apart. */
   readonly separateThread?: boolean;
+  /** It was written in the room of a group, which may have left the operator's list since. */
+  readonly toGroup?: boolean;
   readonly groupId?: string;
   readonly part?: { readonly index: number; readonly total: number };
   /** A request to the device that holds the station, not a message of this one. */
@@ -74,13 +76,9 @@ export class OutboundMessages {
 
   async recordOutbound(record: OutboundRecord): Promise<Message> {
     const { id, to, from, text, separateThread = false } = record;
-    const { thread, storedText, bulletin } = await this.outboundThread(
-      to,
-      from,
-      text,
-      record.createdAt,
-      separateThread,
-    );
+    const { thread, storedText, bulletin } = record.toGroup
+      ? { thread: await this.filing.ensureGroupThread(to.call, record.createdAt), storedText: text, bulletin: null }
+      : await this.outboundThread(to, from, text, record.createdAt, separateThread);
     const createdAt = await liveTime(this.database, thread.id, record.createdAt);
     if (bulletin && thread.muted) await this.database.execute('UPDATE threads SET muted = 0 WHERE id = ?', [thread.id]);
     const columns = {

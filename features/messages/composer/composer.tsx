@@ -211,6 +211,7 @@ function useSend({ conversation, addressee, keepAddressee, reload }: Conversatio
       const makers = makersThread(conversation);
       if (makers) return operations.sendAppMail(makers, text);
       if (conversation.kind === 'bulletin') return operations.sendBulletin(bulletinGroup(conversation), text);
+      if (conversation.kind === 'group') return operations.send(addressee, text, { toGroup: true });
       const to = conversation.kind === 'sms' ? 'SMS' : addressee;
       return operations.send(to, onAir(conversation, text), extra === null ? undefined : { as: extra });
     },

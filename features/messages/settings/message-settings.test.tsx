@@ -7,6 +7,7 @@ import { type DrivenStation, startDrivenStation, until } from '../../../test/dri
 import { renderScreen } from '../../../test/render-screen';
 import { place, visits } from '../../../test/screen-router';
 import { press } from '../../../test/use-screen';
+import { ThreadScreen } from '../conversation/thread-screen';
 import { IdentityEditorScreen } from './identity-editor-screen';
 import { MessageGroupScreen } from './message-group-screen';
 import { MessageGroupsScreen } from './message-groups-screen';
@@ -103,6 +104,16 @@ test('what the station listens for, files and answers is what was just chosen', 
   await hear('CLUB1    :from far away');
   const room = await station.app.messagesFor('group:CLUB1');
   expect(room.map(({ text }) => text)).toEqual(['in the room']);
+
+  await act(() => station.app.updateConfig({ messageGroups: [] }));
+  open(<ThreadScreen />, { id: 'group:CLUB1' });
+  screen.getByText('CLUB1 is not in your groups');
+  await screen.findByText(/in the room/);
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'good bye' } });
+  await press('Send');
+  await act(() => until(() => station.radio.packets.some((packet) => packet.endsWith('::CLUB1    :good bye'))));
+  await act(() => station.shown());
+  await screen.findByText(/good bye/);
 
   open(<StationQueriesScreen />);
   // The acknowledgement goes first.
