@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { talkAsStation } from '../../../config/identities';
 import { useEngineValue, useThreadsValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
 import { GROUP_SERVER_THREAD } from '../../../messaging/groups/group-names';
@@ -8,7 +9,8 @@ import type { Message } from '../../../storage';
 /** The nets that the station has left, or that have let go of it. */
 export function useLeftNets(now: number): ReadonlySet<string> {
   const nets = useThreadsValue(({ threads }) => threads.filter(({ kind }) => kind === 'net').map(({ peer }) => peer));
-  const messages = useServerMessages(nets.length > 0);
+  const callsign = useEngineValue(({ config }) => config.callsign);
+  const messages = talkAsStation({ callsign }, useServerMessages(nets.length > 0));
   const hasLeft = (net: string) => deriveNetStatus(net, messages, [], now).membership === 'out';
   return new Set(messages.length === 0 ? [] : nets.filter(hasLeft));
 }
