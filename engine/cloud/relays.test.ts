@@ -41,12 +41,19 @@ async function startWithLease(): Promise<FakeLease> {
 type Writer = 'here' | 'elsewhere';
 type Route = Parameters<typeof relayRequestId>[2];
 
-async function writeRelay(writer: Writer, to: string, text: string, route?: Route, age = 0): Promise<string> {
+async function writeRelay(
+  writer: Writer,
+  to: string,
+  text: string,
+  route?: Route,
+  age = 0,
+  toGroup = false,
+): Promise<string> {
   const { outbound, installId } = station.engine.holdings.store!;
   const createdAt = station.time.now() - age;
   const id = relayRequestId(writer === 'here' ? installId : 'other', createdAt, route);
   const [callsign, from] = [parseCallsign(to)!, parseCallsign('Q0OWN')!];
-  await outbound.recordOutbound({ id, to: callsign, from, text, wireId: null, createdAt, relay: true });
+  await outbound.recordOutbound({ id, to: callsign, from, text, wireId: null, createdAt, relay: true, toGroup });
   station.time.sleep(1);
   return id;
 }
@@ -82,6 +89,15 @@ test('the device that is on the air sends what the others wrote, each message by
   expect(relays).toMatchObject({ held: [], sentCount: 3 });
   expect([...station.engine.holdings.heldMessages.values()]).toMatchObject([{ heldTo: 'internet' }, { heldTo: 'rf' }]);
   expect(lease.current).toEqual(HERE);
+});
+
+test('what another device wrote to a group stays in its room, though this device has no such group', async () => {
+  await startWithLease();
+  await writeRelay('elsewhere', 'CLUB1', 'to everybody', { noAck: true }, 0, true);
+  expect(await station.app.takeOverStation()).toBe(true);
+  await until(() => station.radio.packets.some((packet) => packet.endsWith('::CLUB1    :to everybody')));
+  await station.shown();
+  expect(await station.app.messagesFor('group:CLUB1')).toMatchObject([{ text: 'to everybody', state: 'transmitted' }]);
 });
 
 test.each(['deleteMessage', 'stopSending'] as const)(
