@@ -30,6 +30,7 @@ test.each([
   ['Jackson, MI', 'Jackson', 42.2, -84.4],
   ['Boston MA', 'Boston', 42.4, -71.1],
   ['Washington, D.C.', 'Washington, D.C.', 38.9, -77],
+  ['Bentong', 'Bentong Town', 3.5, 101.9],
   ['Portland Maine', 'Portland', 43.7, -70.3],
   ['Athens, USA', 'Athens', 34, -83.4],
   ['Bern, CH', 'Bern', 46.9, 7.4],

@@ -120,7 +120,7 @@ function namesIn(region: Region): readonly string[] {
   const names = fold(towns)
     .split('|')
     // What stands behind the comma of "Washington, D.C." is where it is.
-    .map((town, index) => `|${town}|${fold(elsewhere.get(index) ?? '')}|`.replaceAll(',', '|'));
+    .map((town, index) => `|${town.replace(/,.*/, '')}|${fold(elsewhere.get(index) ?? '')}|`);
   foldedNames.set(region, names);
   return names;
 }
