@@ -29,6 +29,7 @@ test.each([
   ['Athens, GA', 'Athens', 34, -83.4],
   ['Jackson, MI', 'Jackson', 42.2, -84.4],
   ['Boston MA', 'Boston', 42.4, -71.1],
+  ['San Francisco CA', 'San Francisco', 37.8, -122.4],
   ['Washington, D.C.', 'Washington, D.C.', 38.9, -77],
   ['Bentong', 'Bentong Town', 3.5, 101.9],
   ['Portland Maine', 'Portland', 43.7, -70.3],

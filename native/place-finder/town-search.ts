@@ -39,7 +39,10 @@ interface Found {
 export function townsNamed(regions: readonly Region[], typed: string): readonly Town[] {
   const [name = '', where = ''] = fold(typed).split(',');
   if (name === '') return [];
-  const found = begunWith(name, regions);
+  const begun = begunWith(name, regions);
+  // "San Francisco CA" is more than the beginning of San Francisco Cajonos in Mexico.
+  const endsInState = STATES.has(name.slice(-2)) && !begun.some(({ isWhole }) => isWhole);
+  const found = endsInState ? [...withoutComma(name, regions), ...begun] : begun;
   // Post offices want no comma: "Boston MA".
   if (found.length === 0 && / [A-Z]{2}$/.test(name)) return townsNamed(regions, name.replace(/ (?=..$)/, ','));
   return (found.length === 0 ? withoutComma(name, regions) : likeliestOf(found, where)).slice(0, MOST).map(townOf);
