@@ -24,7 +24,7 @@ import type { OutgoingMail, WinlinkRun } from './winlink-service';
 import { deriveWinlinkState, type LoginChallenge } from './winlink-state';
 
 /** How exactly it is known when a login ends. */
-const LOGIN_MARGIN_MS = 300_000;
+const LOGIN_MARGIN_MS = 60_000;
 /** So long a login check may take that answers a line. */
 const CHECK_WITHIN_MS = 10_000;
 
@@ -145,14 +145,13 @@ export class JobRunner {
   }
 
   /**
-   * Whether the login may have ended since the mail was begun. Winlink acknowledges the next line all the same, asks for
-   * the password, and takes each further line for a wrong answer.
+   * Whether the login may just have ended in the middle of a mail. Winlink acknowledges the next line all the same,
+   * asks for the password, and takes each further line for a wrong answer.
    */
   private mayBeAsked(): boolean {
     const now = this.bot.now();
-    const { login, draft } = deriveWinlinkState(this.messages, now);
-    if (!draft || (login.kind !== 'in' && login.kind !== 'expired')) return false;
-    const isEnding = now > login.until - LOGIN_MARGIN_MS && draft.at < login.until + LOGIN_MARGIN_MS;
+    const { login } = deriveWinlinkState(this.messages, now);
+    const isEnding = 'until' in login && Math.abs(now - login.until) < LOGIN_MARGIN_MS;
     return isEnding && this.engine.uptime() - this.waitingSince < CHECK_WITHIN_MS;
   }
 

@@ -227,7 +227,7 @@ test('no line of a mail is a wrong answer when the login ends in the middle', as
   await send('L');
   const talk = () => station.app.messagesFor('service:WLNK-1');
   await until(async () => (await talk()).at(-1)?.text.startsWith('2)'));
-  await station.time.advance(7_140_000);
+  await station.time.advance(7_170_000);
   await service.sendMail({ address: 'N2CALL', subject: 'Trip', body: 'We leave\nat nine' });
   await until(() => job(service)?.index === 1);
   bots.stop();
