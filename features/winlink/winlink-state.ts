@@ -1,7 +1,7 @@
 import { HOUR_MS } from '../../foundation/time/durations';
 import type { Message } from '../../storage';
 import { type BotReply, readDate, readEntryText, readMail, readReply, type WinlinkGateway } from './bot-replies';
-import { isSameWrapped, joinWrapped, withoutBlanks } from './wrapped-lines';
+import { isFullMessage, isSameWrapped, joinWrapped, withoutBlanks } from './wrapped-lines';
 
 /** What the conversation with the Winlink bot has come to. */
 export interface WinlinkState {
@@ -77,6 +77,8 @@ export interface MailRead {
   readonly subject: string | null;
   readonly from: string | null;
   readonly body: string;
+  /** Its last message was full, so more of it is to come. */
+  readonly goesOn: boolean;
   readonly at: number;
   readonly lastAt: number;
   /** When the list came that it was read from. */
@@ -440,17 +442,25 @@ function finishEntry({ number, date, text, deleted }: OpenEntry): InboxEntry {
 function finishRead(read: OpenRead): MailRead {
   const { id, text, at, lastAt, listing, deleted } = read;
   const mail = readMail(text) ?? { subject: null, from: null, body: text.trim() };
-  return { id, ...placeOf(read), ...mail, at, lastAt, listAt: listing?.at ?? null, deleted };
+  const goesOn = isFullMessage(read.lastLine);
+  return { id, ...placeOf(read), ...mail, goesOn, at, lastAt, listAt: listing?.at ?? null, deleted };
 }
 
-/** The same mail can be read again and again. It stays the one that was read first, with the text that came last. */
+/**
+ * The same mail can be read again and again. It stays the one that was read first, with the text that came last, but
+ * keeps a longer one until that is whole.
+ */
 function newestOfEach(reads: readonly MailRead[]): readonly MailRead[] {
   const mails: MailRead[] = [];
   for (const read of reads) {
     const place = mails.findIndex((mail) => isReadAgain(mail, read));
     const mail = mails[place];
-    if (mail) mails[place] = { ...mail, id: read.id };
-    else mails.push(read);
+    if (mail) {
+      const { body, goesOn } = mail.goesOn && read.body.length > mail.body.length ? read : mail;
+      mails[place] = { ...mail, id: read.id, body, goesOn };
+    } else {
+      mails.push(read);
+    }
   }
   return mails;
 }

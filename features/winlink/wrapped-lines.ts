@@ -12,9 +12,12 @@ const COMMON_WORDS: ReadonlySet<string> = new Set(
  * full, else between two of them, and then whether there was a blank has to be guessed.
  */
 export function joinWrapped(text: string, lastLine: string, next: string): string {
-  const isFull = utf8Length(lastLine) >= MAX_MESSAGE_TEXT;
-  const hasBlank = /\s$/.test(lastLine) || /^\s/.test(next) || (!isFull && joinsWithSpace(text, next));
+  const hasBlank = /\s$/.test(lastLine) || /^\s/.test(next) || (!isFullMessage(lastLine) && joinsWithSpace(text, next));
   return `${text.trimEnd()}${hasBlank ? ' ' : ''}${next.trim()}`;
+}
+
+export function isFullMessage(line: string): boolean {
+  return utf8Length(line) >= MAX_MESSAGE_TEXT;
 }
 
 /** Whether two texts are the same but for blanks, which were guessed where each of them was broken. */
