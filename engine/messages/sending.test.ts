@@ -276,6 +276,9 @@ test('a message that only the device on the air can carry is left to it', async 
   await station.app.updateConfig({ channels: [] });
   await station.app.joinNet('hikers');
   expect(await origins('service:ANSRVR')).toEqual(['relay']);
+  await station.app.send('CLUB1', 'to a group that is no longer listed', { toGroup: true });
+  await station.app.retry((await newest(station, 'group:CLUB1'))!.id);
+  expect(await origins('group:CLUB1')).toEqual(['relay']);
   const [first] = await station.app.messagesFor('direct:Q1ABC');
   for (const state of ['failed', 'acked'] as const) {
     holdings.tracker.forget(first!.id);
