@@ -21,9 +21,13 @@ export const pageTitle: PageTitle = {
   },
 };
 
-/** That of the page, or of the list beside it while no page is open. What lies below a screen isn't drawn. */
+/**
+ * That of the page, or of the list beside it while no page is open. What lies below a screen isn't drawn, but the tabs
+ * behind the open one are.
+ */
 function headingInFront(): HTMLElement | undefined {
-  const shown = [...document.querySelectorAll<HTMLElement>('#root h1')].filter(({ offsetParent }) => offsetParent);
+  const headings = [...document.querySelectorAll<HTMLElement>('#root h1')];
+  const shown = headings.filter((heading) => heading.offsetParent && !heading.closest('[aria-hidden="true"]'));
   return shown.find((heading) => heading.closest('main')) ?? shown[0];
 }
 

@@ -67,13 +67,14 @@ test('a finger in the drawer opens the place that it touches, and nothing on the
   expect(new URL(page.url()).pathname).toBe('/settings');
 });
 
-test('the keyboard reaches what is on the open tab, and nothing of those that were open before', async () => {
+test('the open tab gives the page its name, and the keyboard reaches nothing of those that were open before', async () => {
   const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
   await page.goto(host.address);
   await page.getByRole('textbox', { name: 'Search callsign or text' }).waitFor();
   await page.getByRole('tab', { name: 'Services' }).click();
   const search = page.getByRole('textbox', { name: 'Search services' });
   await search.waitFor();
+  await expect.poll(() => page.title()).toBe('Services · Quilvane');
   const behind = () => page.evaluate(() => document.activeElement?.closest('[aria-hidden="true"]') != null);
   for (let tabs = 0; !(await search.evaluate((element) => element === document.activeElement)); tabs++) {
     await page.keyboard.press('Tab');
