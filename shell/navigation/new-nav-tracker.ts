@@ -1,7 +1,7 @@
 import { usePathname } from 'expo-router';
 import { useEffect } from 'react';
 import { DEFAULT_NAV_ORDER } from '../../config/nav-order';
-import { useEngineValue } from '../../engine/use-engine';
+import { useEngineValue, useStationLost } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { useFeatureFlags } from '../../foundation/remote/feature-flags';
@@ -18,15 +18,17 @@ export function NewNavTracker(): null {
   const freshInstall = useEngineValue(({ config }) => !config.onboardingCompleted);
   const flags = useFeatureFlags();
   const unopened = useNewPlaces();
+  const isLost = useStationLost();
   const path = usePathname();
 
   useEffect(() => {
     if (ready) decideDrawerHint(freshInstall);
   }, [ready, freshInstall]);
-  // Features that are switched on later are new, too.
+  // Features that are switched on later are new, too. A station that was started again hasn't been told of any.
   useEffect(() => {
-    if (ready) detached('nav.offer', newPlaces.offer(shownNavOrder(DEFAULT_NAV_ORDER, flags), freshInstall));
-  }, [ready, freshInstall, flags, newPlaces]);
+    if (!ready || isLost) return;
+    detached('nav.offer', newPlaces.offer(shownNavOrder(DEFAULT_NAV_ORDER, flags), freshInstall));
+  }, [ready, isLost, freshInstall, flags, newPlaces]);
 
   useEffect(() => {
     for (const key of unopened) {
