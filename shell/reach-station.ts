@@ -14,6 +14,7 @@ import {
   takeUpSocket,
 } from '../seam/attach';
 import { Published } from '../seam/service';
+import { ConnectionLost } from '../seam/socket-end';
 import { followClock } from './follow-clock';
 import { followStation } from './follow-station';
 
@@ -48,6 +49,7 @@ async function attachWindow(): Promise<Attachment<WindowServices>> {
     const early = globalThis.__APRS_SOCKET__;
     globalThis.__APRS_SOCKET__ = undefined;
     if (early && early.socket.readyState <= WebSocket.OPEN) return takeUpSocket(early);
+    await hostAnswers();
     // Read anew each time: "npm start" brings the key back to a browser that has lost it, while this window waits.
     const key = localStorage.getItem(WINDOW_KEY_ITEM) ?? '';
     return connectWebSocket(`ws://${location.host}${WINDOW_SOCKET_PATH}?key=${key}`);
@@ -59,6 +61,16 @@ async function attachWindow(): Promise<Attachment<WindowServices>> {
   lendLocation(attached);
   followPage(attached);
   return attached;
+}
+
+/**
+ * Fails while the host is away. Firefox has every socket that fails delay the next one, in the end by a minute and in all
+ * windows, also in those that are opened later. Other requests it sends at once.
+ */
+async function hostAnswers(): Promise<void> {
+  await fetch('/', { method: 'HEAD', headers: { Accept: 'text/html' } }).catch(() => {
+    throw new ConnectionLost();
+  });
 }
 
 /** The station goes on without this window, so nothing of it holds a reload back. */

@@ -43,6 +43,11 @@ test('two windows lose their station, say so, keep what was typed, and go on whe
   const [first, second] = windows;
   await draft(first).press('Enter');
   await open(second, 'N3CALL');
+  // Each socket that fails would make people wait longer in Firefox once the station is back.
+  const sockets: unknown[] = [];
+  first.on('websocket', (socket) => sockets.push(socket));
+  await first.waitForTimeout(1500);
+  expect(sockets).toEqual([]);
 
   await host.start();
   await everywhere((window) => window.getByText(notice).waitFor({ state: 'detached' }));
