@@ -1,5 +1,6 @@
 import { useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { type NativeSyntheticEvent, TextInput, type TextInputKeyPressEventData } from 'react-native';
+import { takenByInputMethod } from '../input-method';
 import { pointer } from '../pointer';
 import type { GrowingFieldComponent } from './api';
 
@@ -28,7 +29,7 @@ export const GrowingField: GrowingFieldComponent = ({ ref, maxHeight, onEnter, l
     // On a phone's keyboard Enter is the only way to a new line.
     if (event.key !== 'Enter' || event.shiftKey || !pointer.mouseFirst()) return;
     // This Enter ends a word of an input method.
-    if ((event.nativeEvent as unknown as KeyboardEvent).isComposing) return;
+    if (takenByInputMethod(event.nativeEvent as unknown as KeyboardEvent)) return;
     event.preventDefault();
     onEnter();
   }

@@ -1,5 +1,6 @@
 import { type CSSProperties, type KeyboardEvent, type SyntheticEvent, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { takenByInputMethod } from '../input-method';
 import type { AfterClosing, OverlayComponent, OverlayProps } from './api';
 
 const ENTER: KeyframeAnimationOptions = { duration: 240, easing: 'cubic-bezier(0.2, 0, 0, 1)' };
@@ -78,7 +79,7 @@ function ModalWindow({
 
   function onKeyDown(event: KeyboardEvent) {
     const inside = dialog.current?.contains(event.target as Node);
-    if (event.key !== 'Escape' || event.nativeEvent.isComposing || !inside) return;
+    if (event.key !== 'Escape' || takenByInputMethod(event.nativeEvent) || !inside) return;
     event.preventDefault();
     event.stopPropagation();
     onRequestClose();

@@ -77,6 +77,16 @@ test('words that can’t be sent come back, above what was typed meanwhile', asy
   expect(box().value).toBe('  hi \nmore');
 });
 
+test('Enter sends a message, but not while it ends a word of an input method, as Safari tells it', async () => {
+  const send = vi.fn(async () => {});
+  await openConversation({ id: 'direct:Q9ABC' }, [], { send });
+  type('了解');
+  await act(async () => fireEvent.keyDown(box(), { key: 'Enter', keyCode: 229 }));
+  expect(send).not.toHaveBeenCalled();
+  await act(async () => fireEvent.keyDown(box(), { key: 'Enter', keyCode: 13 }));
+  expect(send).toHaveBeenCalledOnce();
+});
+
 test('nothing is sent, and nothing lost, before the station is ready and its messages tell whom to answer', async () => {
   const send = vi.fn(async () => {});
   let answer = (_: readonly Message[]) => {};
