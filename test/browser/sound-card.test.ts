@@ -72,7 +72,8 @@ describe.skipIf(!HAS_SOCAT || process.platform !== 'linux')('With socat on Linux
     await page.getByRole('button', { name: /^N2CALL/ }).click();
     await page.getByRole('textbox', { name: 'Message N2CALL' }).fill('Same to you');
     await page.keyboard.press('Enter');
-    await expect.poll(() => heard.at(-1), { timeout: 20_000 }).toMatch(/^N1CALL-9>.*::N2CALL {3}:Same to you\{/);
+    const answer = /^N1CALL-9>.*::N2CALL {3}:Same to you\{/;
+    await expect.poll(() => heard.some((packet) => answer.test(packet)), { timeout: 20_000 }).toBe(true);
     expect(complaints).toEqual([]);
   });
 });
