@@ -1,4 +1,5 @@
 import type { AppConfig, ConfigChange, ConfigPatch } from '../config/app-config';
+import type { MessageGroup } from '../config/message-settings';
 import type { Callsign, Packet } from '../core';
 import type { BeaconSent } from '../features/beacon/beacon-controller';
 import type { DigipeaterRuntime } from '../features/digipeater/digipeater';
@@ -264,8 +265,11 @@ export interface SendingModule extends EngineModule, SendingOperations {
   resumeWatch(messageId: string, heard: HeardFromPeer): Promise<void>;
   /** Nothing more goes out under a callsign that is no longer the operator's. */
   stopFormerIdentities(): Promise<void>;
-  /** What waits for the channels of a group would go out on all others once the group, or the whole feature, is gone. */
-  stopFormerGroups(): Promise<void>;
+  /**
+   * What waits for the channels of a group would go out on all others once the group, or the whole feature, is gone.
+   * `listed` are the groups that there were until now.
+   */
+  stopFormerGroups(listed: readonly MessageGroup[]): Promise<void>;
   /**
    * What keeps this device from sending a message itself, while another of the user's devices is on the air as the station
    * and can do it; null when the message goes out from here.

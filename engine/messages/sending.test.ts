@@ -177,6 +177,22 @@ test.each<[string, (station: DrivenStation, flags: Published<FeatureFlags>) => P
   expect(await newest(station, 'group:CLUB')).toMatchObject({ state: 'queued', cancelledAt: expect.any(Number) });
 });
 
+test('what is written to a group that left the list waits for a link, whatever becomes of other groups and of the station', async () => {
+  const first = await startConnectedStation();
+  const { channels } = first.app.config;
+  await first.app.updateConfig({ channels: [] });
+  for (const text of ['good', 'bye']) {
+    await first.app.send('CLUB1', text, { toGroup: true });
+    await first.app.updateConfig({ messageGroups: [] });
+  }
+  await first.stop();
+  const second = await startConnectedStation({ database: first.database, time: first.time });
+  await second.app.updateConfig({ channels });
+  await second.connected();
+  await second.time.advance(10_000);
+  await until(() => second.radio.packets.length === 2);
+});
+
 test('nothing more goes out under a callsign that was given up; sent again, a message bears the new one', async () => {
   const station = await startConnectedStation({ config: { retryWhenHeard: 'always', messageRetrySeconds: 10 } });
   await station.app.send('Q1ABC', 'long ago');

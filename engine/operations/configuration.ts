@@ -64,7 +64,8 @@ export class Configuration implements ConfigurationModule {
     if ('messageGroups' in patch) {
       this.engine.modules.serverFilter.keepBuddies();
       this.openGroupRooms(store);
-      this.engine.detach('messaging.formerGroups', () => this.engine.modules.sending.stopFormerGroups());
+      const { sending } = this.engine.modules;
+      this.engine.detach('messaging.formerGroups', () => sending.stopFormerGroups(previous.messageGroups));
     }
     const isNewName = next.callsign !== previous.callsign;
     if (isNewName || 'extraIdentities' in patch || 'groupStationSsids' in patch) {

@@ -63,6 +63,6 @@ function switchMessageGroups(engine: Holdings, on: boolean): void {
   modules.configuration.primeStore(store, config);
   modules.serverFilter.keepBuddies();
   modules.configuration.openGroupRooms(store);
-  engine.detach('messaging.formerGroups', () => modules.sending.stopFormerGroups());
+  engine.detach('messaging.formerGroups', () => modules.sending.stopFormerGroups(config.messageGroups));
   noteApp('message', `group messages ${on ? 'on' : 'off'} (feature flag)`);
 }
