@@ -1,4 +1,4 @@
-import { useLocalSearchParams } from 'expo-router';
+import { Redirect, router, useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { KeyboardAvoidingView, ScrollView, Text, TextInput, View } from 'react-native';
 import { MAX_EXTRA_IDENTITIES } from '../../../config/identities';
@@ -20,6 +20,7 @@ import {
   useShared,
   useTheme,
 } from '../../../ui';
+import { PRIMARY_BEACON_ID } from '../../beacon/beacon-profile';
 import { useIdentityEdit } from './identity-edit';
 
 const NEW = 'new';
@@ -28,7 +29,10 @@ const DOCS = 'other-callsigns';
 /** Another callsign that the station answers to: a new one, or one of the list. */
 export function IdentityEditorScreen() {
   const id = routeParam(useLocalSearchParams().id);
-  return id === NEW || id === '' ? <IdentityEditor callsign={null} /> : <ListedIdentity key={id} callsign={id} />;
+  // As after a reload: what had been typed is on the list by now.
+  const [isFirst] = useState(() => !router.canGoBack());
+  if (id !== NEW && id !== '') return <ListedIdentity key={id} callsign={id} />;
+  return isFirst ? <Redirect href={`/radio/beacon/${PRIMARY_BEACON_ID}`} /> : <IdentityEditor callsign={null} />;
 }
 
 function ListedIdentity({ callsign }: { readonly callsign: string }) {

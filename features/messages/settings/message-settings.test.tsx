@@ -160,6 +160,11 @@ test('another callsign answers once its field is left, in the form in which it i
   });
   await vi.waitFor(() => expect(visits).toEqual([{ how: 'back', to: null }]));
   expect(identities()).toEqual([]);
+
+  // The page is loaded again.
+  place.canGoBack = false;
+  open(<IdentityEditorScreen />, { id: 'new' });
+  expect(visits.at(-1)).toEqual({ how: 'replace', to: '/radio/beacon/primary' });
 });
 
 test('a template can be added while there is room for one, also beside those that only a newer version shows', async () => {
