@@ -23,7 +23,7 @@ export async function openInSystem(address: string): Promise<void> {
   });
   // Some systems start the browser itself under this process: it must neither end with the station nor hold it.
   opener.unref();
-  const [exitCode = 0] = await Promise.race([ended, sleep(FAILS_WITHIN_MS, [], { ref: false })]);
+  const [exitCode = 0] = await Promise.race([ended, sleep(FAILS_WITHIN_MS, [])]);
   if (exitCode !== 0) throw new Error(`${program} found no program on this system that opens the link`);
 }
 

@@ -33,6 +33,7 @@ test.runIf(canTry)('an unpacked station needs no Node.js, and goes back from a r
   // Without options it looks where people's data usually lie.
   mkdirSync(installed.environment.XDG_DATA_HOME);
   symlinkSync(host.data, join(installed.environment.XDG_DATA_HOME, 'quilvane'));
+  symlinkSync('/usr/bin/true', join(installed.environment.PATH, 'xdg-open'));
   expect((await run()).stdout).toContain('The station is already running');
   expect((await run('stop')).stdout).toContain('The station has stopped');
 
