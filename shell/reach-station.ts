@@ -30,6 +30,9 @@ declare global {
 
 const NEVER = new AbortController().signal;
 
+/** Whether the station runs and turns this window away, because its browser has lost the key. */
+export const turnedAway = new Published(false);
+
 let host: Promise<Attachment<WindowServices>> | null = null;
 let station: Promise<Attachment<StationServices>> | null = null;
 
@@ -52,7 +55,13 @@ async function attachWindow(): Promise<Attachment<WindowServices>> {
     await hostAnswers();
     // Read anew each time: "npm start" brings the key back to a browser that has lost it, while this window waits.
     const key = localStorage.getItem(WINDOW_KEY_ITEM) ?? '';
-    return connectWebSocket(`ws://${location.host}${WINDOW_SOCKET_PATH}?key=${key}`);
+    // A few browsers have it as a cookie and get in without. For all others, one socket that fails is enough.
+    if (key !== '') turnedAway.set(false);
+    else if (turnedAway.get()) throw new ConnectionLost();
+    return connectWebSocket(`ws://${location.host}${WINDOW_SOCKET_PATH}?key=${key}`).catch((error: unknown) => {
+      turnedAway.set(key === '');
+      throw error;
+    });
   };
   const attached = await attachToStation<WindowServices>(connect, NEVER);
   await followClock(attached);
@@ -64,13 +73,14 @@ async function attachWindow(): Promise<Attachment<WindowServices>> {
 }
 
 /**
- * Fails while the host is away. Firefox has every socket that fails delay the next one, in the end by a minute and in all
- * windows, also in those that are opened later. Other requests it sends at once.
+ * Fails while the host is away or still starting. Firefox has every socket that fails delay the next one, in the end by a
+ * minute and in all windows, also in those that are opened later. Other requests it sends at once.
  */
 async function hostAnswers(): Promise<void> {
-  await fetch('/', { method: 'HEAD', headers: { Accept: 'text/html' } }).catch(() => {
-    throw new ConnectionLost();
-  });
+  const answer = await fetch('/', { method: 'HEAD', headers: { Accept: 'text/html' } }).catch(() => null);
+  if (answer && answer.status !== 503) return;
+  turnedAway.set(false);
+  throw new ConnectionLost();
 }
 
 /** The station goes on without this window, so nothing of it holds a reload back. */

@@ -1,5 +1,6 @@
 import { Text, View } from 'react-native';
 import { useStation } from '../engine/use-station';
+import { desktopInfo } from '../foundation/desktop';
 import { useT } from '../foundation/locale/i18n-provider';
 import type { StationLink } from '../seam/attach';
 import type { Snapshot } from '../seam/service';
@@ -7,6 +8,7 @@ import { useSnapshot } from '../seam/use-snapshot';
 import { makeStyles } from '../ui/theme';
 import { useAfter } from '../ui/use-after';
 import { LoadingView } from './full-page';
+import { turnedAway } from './reach-station';
 
 /** A station that is started again is back before anybody could read that it was away. */
 const PATIENCE_MS = 700;
@@ -17,11 +19,12 @@ const FIRST_PATIENCE_MS = 4000;
 export function StationAwaited() {
   const styles = useStyles();
   const t = useT();
+  const words = useSnapshot(turnedAway) ? 'thisStation.turnedAway' : 'thisStation.awaited';
   if (!useAfter(FIRST_PATIENCE_MS)) return <LoadingView />;
   return (
     <View role="status" style={styles.awaited}>
-      <Text style={styles.awaitedTitle}>{t('thisStation.awaited')}</Text>
-      <Text style={styles.detail}>{t('thisStation.awaited.detail')}</Text>
+      <Text style={styles.awaitedTitle}>{t(words)}</Text>
+      <Text style={styles.detail}>{t(`${words}.detail`, { ...desktopInfo()?.typed })}</Text>
     </View>
   );
 }
@@ -34,7 +37,8 @@ export function StationLost({ link }: { readonly link: Snapshot<StationLink> }) 
 function LostNotice() {
   const styles = useStyles();
   const t = useT();
-  const isRenewed = useSnapshot(useStation().updates.makesWay);
+  const words = useSnapshot(turnedAway) ? 'thisStation.turnedAway' : 'thisStation.lost';
+  const isRenewed = useSnapshot(useStation().updates.makesWay) && words === 'thisStation.lost';
   if (!useAfter(PATIENCE_MS)) return null;
   if (isRenewed)
     return (
@@ -45,15 +49,15 @@ function LostNotice() {
     );
   return (
     <View role="alert" style={styles.notice}>
-      <Text style={styles.noticeTitle}>{t('thisStation.lost')}</Text>
-      <Text style={styles.noticeDetail}>{t('thisStation.lost.detail')}</Text>
+      <Text style={styles.noticeTitle}>{t(words)}</Text>
+      <Text style={styles.noticeDetail}>{t(`${words}.detail`, { ...desktopInfo()?.typed })}</Text>
     </View>
   );
 }
 
 const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   awaited: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 8, padding: 24 },
-  awaitedTitle: type.navTitle,
+  awaitedTitle: { ...type.navTitle, textAlign: 'center' },
   detail: { ...type.body, color: colors.neutral700, textAlign: 'center', maxWidth: 360 },
   notice: {
     flexDirection: 'row',

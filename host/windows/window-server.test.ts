@@ -54,6 +54,16 @@ test('a browser moves the key to where no other port gets it, and keeps a cookie
   expect(await attach({ cookie: moved.cookie }, `?key=${key}`)).toBe('the station');
 });
 
+test('a window learns when it is time to open its socket', async () => {
+  const starting = await openWindowServer(0, { answer: (_, response) => void response.end() });
+  const { cookie } = await get(starting.startAddress);
+  const ask = async () => (await get(new URL(starting.startAddress).origin, { cookie }, 'HEAD')).status;
+  expect(await ask()).toBe(503);
+  starting.attachWindows(() => {});
+  expect(await ask()).toBe(200);
+  await starting.stop();
+});
+
 test('the address that a browser is started with lets in once', async () => {
   const address = server.addressForOnce();
   expect(await get(address)).toMatchObject({ status: 200, cookie });
@@ -87,8 +97,8 @@ test('a client that breaks the rules of WebSockets loses its socket, and nobody 
 });
 
 // Not `fetch`, which sets Host and Origin itself.
-async function get(url: string, headers: OutgoingHttpHeaders = {}) {
-  const [response] = await once(request(url, { headers }).end(), 'response');
+async function get(url: string, headers: OutgoingHttpHeaders = {}, method = 'GET') {
+  const [response] = await once(request(url, { headers, method }).end(), 'response');
   return {
     status: response.statusCode,
     said: await text(response),

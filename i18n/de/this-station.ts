@@ -4,6 +4,9 @@ export const thisStation: MessageCatalog = {
   'thisStation.awaited': 'Suche die Station',
   'thisStation.awaited.detail':
     'Sie antwortet nicht. Läuft sie? Diese Seite macht von selbst weiter, sobald sie da ist.',
+  'thisStation.turnedAway': 'Die Station kennt diesen Browser nicht mehr',
+  'thisStation.turnedAway.detail':
+    'Geben Sie im Ordner von Quilvane „{start}“ ein. Öffnet sich ein anderer Browser, kopieren Sie die Adresse aus dem Terminal in diesen.',
   'thisStation.lost': 'Die Station antwortet nicht',
   'thisStation.lost.detail': 'Dieses Fenster macht von selbst weiter, sobald sie wieder antwortet.',
   'thisStation.renewed': 'Die Station startet ihre neue Version',

@@ -2,6 +2,9 @@
 export const thisStation = {
   'thisStation.awaited': 'Looking for the station',
   'thisStation.awaited.detail': 'It doesn’t answer. Is it running? This page goes on by itself as soon as it is.',
+  'thisStation.turnedAway': 'The station no longer knows this browser',
+  'thisStation.turnedAway.detail':
+    'Type “{start}” in Quilvane’s folder. If another browser opens, copy the address from the terminal into this one.',
   'thisStation.lost': 'The station doesn’t answer',
   'thisStation.lost.detail': 'This window goes on by itself as soon as it does.',
   'thisStation.renewed': 'The station is starting its new version',

@@ -4,6 +4,9 @@ export const thisStation: MessageCatalog = {
   'thisStation.awaited': 'Recherche de la station',
   'thisStation.awaited.detail':
     'Elle ne répond pas. Est-elle en marche ? Cette page reprendra d’elle-même dès qu’elle le sera.',
+  'thisStation.turnedAway': 'La station ne connaît plus ce navigateur',
+  'thisStation.turnedAway.detail':
+    'Tapez « {start} » dans le dossier de Quilvane. Si un autre navigateur s’ouvre, copiez dans celui-ci l’adresse affichée dans le terminal.',
   'thisStation.lost': 'La station ne répond pas',
   'thisStation.lost.detail': 'Cette fenêtre reprendra d’elle-même dès qu’elle répondra.',
   'thisStation.renewed': 'La station démarre sa nouvelle version',

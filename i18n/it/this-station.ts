@@ -3,6 +3,9 @@ import type { MessageCatalog } from '../catalog';
 export const thisStation: MessageCatalog = {
   'thisStation.awaited': 'Ricerca della stazione',
   'thisStation.awaited.detail': 'Non risponde. È accesa? Questa pagina riprende da sola appena lo è.',
+  'thisStation.turnedAway': 'La stazione non conosce più questo browser',
+  'thisStation.turnedAway.detail':
+    'Scriva “{start}” nella cartella di Quilvane. Se si apre un altro browser, copi in questo l’indirizzo che appare nel terminale.',
   'thisStation.lost': 'La stazione non risponde',
   'thisStation.lost.detail': 'Questa finestra riprende da sola appena risponde.',
   'thisStation.renewed': 'La stazione avvia la nuova versione',

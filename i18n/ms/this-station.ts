@@ -4,6 +4,9 @@ export const thisStation: MessageCatalog = {
   'thisStation.awaited': 'Mencari stesen',
   'thisStation.awaited.detail':
     'Stesen tidak menjawab. Adakah ia sedang berjalan? Halaman ini akan bersambung sendiri sebaik sahaja ia menjawab.',
+  'thisStation.turnedAway': 'Stesen tidak lagi mengenali pelayar ini',
+  'thisStation.turnedAway.detail':
+    'Taip “{start}” dalam folder Quilvane. Jika pelayar lain dibuka, salin alamat di terminal ke dalam pelayar ini.',
   'thisStation.lost': 'Stesen tidak menjawab',
   'thisStation.lost.detail': 'Tetingkap ini akan bersambung sendiri sebaik sahaja stesen menjawab.',
   'thisStation.renewed': 'Stesen sedang memulakan versi baharunya',

@@ -4,6 +4,9 @@ export const thisStation: MessageCatalog = {
   'thisStation.awaited': 'Procurando a estação',
   'thisStation.awaited.detail':
     'Ela não responde. Está em funcionamento? Esta página continua sozinha assim que estiver.',
+  'thisStation.turnedAway': 'A estação não conhece mais este navegador',
+  'thisStation.turnedAway.detail':
+    'Digite “{start}” na pasta do Quilvane. Se outro navegador abrir, copie para este o endereço que aparece no terminal.',
   'thisStation.lost': 'A estação não responde',
   'thisStation.lost.detail': 'Esta janela continua sozinha assim que ela responder.',
   'thisStation.renewed': 'A estação está iniciando a nova versão',

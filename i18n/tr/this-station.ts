@@ -4,6 +4,9 @@ export const thisStation: MessageCatalog = {
   'thisStation.awaited': 'İstasyon aranıyor',
   'thisStation.awaited.detail':
     'Yanıt vermiyor. Çalışıyor mu? İstasyon çalışır çalışmaz bu sayfa kendiliğinden devam eder.',
+  'thisStation.turnedAway': 'İstasyon bu tarayıcıyı artık tanımıyor',
+  'thisStation.turnedAway.detail':
+    'Quilvane klasöründe “{start}” yazın. Başka bir tarayıcı açılırsa terminaldeki adresi bu tarayıcıya kopyalayın.',
   'thisStation.lost': 'İstasyon yanıt vermiyor',
   'thisStation.lost.detail': 'Yanıt verir vermez bu pencere kendiliğinden devam eder.',
   'thisStation.renewed': 'İstasyon yeni sürümünü başlatıyor',

@@ -62,6 +62,19 @@ test('two windows lose their station, say so, keep what was typed, and go on whe
   expect(await draft(second).inputValue()).toBe('On my');
 });
 
+test('a browser that has lost its key is told how to get in again, and goes on once it has', async () => {
+  const context = await browser.newContext();
+  const window = await context.newPage();
+  await window.goto(host.address);
+  const row = window.getByRole('button', { name: /^N3CALL/ });
+  await row.waitFor();
+  await window.evaluate(() => localStorage.clear());
+  await window.reload();
+  await window.getByText('Type “npm start” in Quilvane’s folder').waitFor();
+  await (await context.newPage()).goto(host.address);
+  await row.waitFor();
+});
+
 test('a window on a computer whose clock is three hours ahead tells ages by the station', async () => {
   const context = await browser.newContext();
   await context.addInitScript(() => {
