@@ -288,7 +288,7 @@ test('a call for help that comes from another device of the station is not taken
   expect(await sentIn(660)).toContainEqual(expect.stringMatching(/>at home$/));
 });
 
-test('a recorded call for help that is watched again holds up no beacon', async () => {
+test('a recorded call for help that is watched again holds up no beacon, and a real one goes on doing so', async () => {
   await startBeaconing({ beaconing: true });
   expect(await sentIn(15)).toHaveLength(1);
   const recorded = { at: 1, raw: callFromAfar().raw, rf: true, via: 'tnc' };
@@ -296,6 +296,13 @@ test('a recorded call for help that is watched again holds up no beacon', async 
   expect(await sentIn(1)).toEqual([]);
   await isShownCalling();
   expect(await sentIn(600)).toHaveLength(1);
+
+  // Nor does a recording end a call that is real.
+  await station.hearOnAir(callFromAfar().raw);
+  for (const raw of [recorded.raw, 'Q0OWN>APRS:=4700.00N/01500.00E>on the way']) {
+    await station.app.startReplay([{ ...recorded, raw }], { speed: 60, label: 'exercise' });
+    expect(await sentIn(600)).toEqual([]);
+  }
 });
 
 test('an emergency goes out by itself once the phone may tell where it is', async () => {
