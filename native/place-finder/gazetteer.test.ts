@@ -30,6 +30,7 @@ test.each([
   ['Jackson, MI', 'Jackson', 42.2, -84.4],
   ['Boston MA', 'Boston', 42.4, -71.1],
   ['San Francisco CA', 'San Francisco', 37.8, -122.4],
+  ['Punta Ca', 'Punta Cana', 18.6, -68.4],
   ['Washington, D.C.', 'Washington, D.C.', 38.9, -77],
   ['Bentong', 'Bentong Town', 3.5, 101.9],
   ['Portland Maine', 'Portland', 43.7, -70.3],

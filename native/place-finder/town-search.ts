@@ -40,9 +40,11 @@ export function townsNamed(regions: readonly Region[], typed: string): readonly 
   const [name = '', where = ''] = fold(typed).split(',');
   if (name === '') return [];
   const begun = begunWith(name, regions);
-  // "San Francisco CA" is more than the beginning of San Francisco Cajonos in Mexico.
-  const endsInState = STATES.has(name.slice(-2)) && !begun.some(({ isWhole }) => isWhole);
-  const found = endsInState ? [...withoutComma(name, regions), ...begun] : begun;
+  // "San Francisco CA" is more than the beginning of San Francisco Cajonos in Mexico, but "San Ma" is no San in Mali.
+  const code = name.slice(-2);
+  const isCoded = ({ region: [country, region] }: Found) => country === code || region === STATES.get(code);
+  const endsInState = STATES.has(code) && !begun.some(({ isWhole }) => isWhole);
+  const found = endsInState ? [...withoutComma(name, regions).filter(isCoded), ...begun] : begun;
   // Post offices want no comma: "Boston MA".
   if (found.length === 0 && / [A-Z]{2}$/.test(name)) return townsNamed(regions, name.replace(/ (?=..$)/, ','));
   return (found.length === 0 ? withoutComma(name, regions) : likeliestOf(found, where)).slice(0, MOST).map(townOf);
