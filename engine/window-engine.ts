@@ -26,7 +26,8 @@ export const ATTACHED: Snapshot<StationLink> = new Published<StationLink>({ kind
 /** Makes of the station's services what screens hold. The operations are made once and keep their identity. */
 export function windowEngine(services: EngineServices, link = ATTACHED): AttachedEngine {
   const { engine: service } = services;
-  const { state, threads, stations, packets, linkStatus, blocked, deviceDatabase, patchConfig, ...distant } = service;
+  const { threads, stations, packets, linkStatus, blocked, deviceDatabase, patchConfig, ...distant } = service;
+  const state = withLastConfig(service.state);
 
   const window: WindowOperations = {
     async updateConfig(change: ConfigChange) {
@@ -79,6 +80,20 @@ export function windowEngine(services: EngineServices, link = ATTACHED): Attache
   };
   const renew = () => operations.set(withNewIdentity({ ...distant, ...window }));
   return { engine, threads, stations, packets, linkStatus, blocked, link, renew };
+}
+
+/**
+ * A station that was started again has yet to read its configuration. Until then the last one holds: fields forget what
+ * is being typed when their setting changes, and pages close whose channel is gone.
+ */
+function withLastConfig(state: Snapshot<EngineState>): Snapshot<EngineState> {
+  let { config } = state.get();
+  const completed = remembered((newest: EngineState) => {
+    if (newest.configVersion === 0) return { ...newest, config };
+    config = newest.config;
+    return newest;
+  });
+  return { get: () => completed(state.get()), subscribe: state.subscribe };
 }
 
 function withNewIdentity<Operations extends object>(operations: Operations): Operations {
