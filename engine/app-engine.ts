@@ -418,7 +418,10 @@ export interface LinkOperations {
 
 /** What a window does by itself, from what it holds already. */
 export interface WindowOperations {
-  /** Resolves when the links follow the change; the new configuration holds at once. */
+  /**
+   * Resolves when the links follow the change; the new configuration holds at once. While the window has lost its station, a
+   * patch waits for it, and a function fails.
+   */
   updateConfig(change: ConfigChange): Promise<void>;
   /** Whether a message could go out from this device now. */
   canCarry(peer: string, text: string): boolean;

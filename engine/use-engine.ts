@@ -1,5 +1,5 @@
 import { createContext, useContext, useMemo } from 'react';
-import type { StationLink } from '../seam/attach';
+import { onceAttached, type StationLink } from '../seam/attach';
 import { paced } from '../seam/paced';
 import type { Snapshot } from '../seam/service';
 import { useSnapshot, useSnapshotPart, useSnapshotWhile } from '../seam/use-snapshot';
@@ -81,6 +81,12 @@ export function useBlocked(): BlockedView {
 /** Whether the window has lost its station: all that it shows is then as it was. */
 export function useStationLost(): boolean {
   return useSnapshot(useWindowEngine('useStationLost').link).kind === 'lost';
+}
+
+/** For what was typed and is saved without a further word: while the window has lost its station, saving waits for it. */
+export function useOnceAttached(): (save: () => void) => void {
+  const link = useContext(EngineContext)?.link ?? null;
+  return (save) => (link ? onceAttached(link, save) : save());
 }
 
 /** What is heard, for what follows it on its own, without a screen being drawn. */

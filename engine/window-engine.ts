@@ -2,7 +2,7 @@ import { type ConfigChange, isConfigured, patchOf } from '../config/app-config';
 import { leaseHolderName } from '../features/cloud/station-lease';
 import { lookupDevice, lookupMicE } from '../features/stations/device-ids';
 import { t } from '../foundation/locale/language';
-import type { StationLink } from '../seam/attach';
+import { onceAttached, type StationLink } from '../seam/attach';
 import { Published, type Snapshot } from '../seam/service';
 import type { AppEngine, DerivedState, EngineOperations, EngineState, WindowOperations } from './app-engine';
 import type { EngineServices } from './engine-services';
@@ -31,6 +31,11 @@ export function windowEngine(services: EngineServices, link = ATTACHED): Attache
 
   const window: WindowOperations = {
     async updateConfig(change: ConfigChange) {
+      // A patch says what shall hold, and that can wait. A function mostly comes from a press that people repeat when they
+      // see nothing happen, or that leads to another page: hours later, nobody expects it.
+      if (typeof change !== 'function' && link.get().kind === 'lost') {
+        await new Promise<void>((attached) => onceAttached(link, attached));
+      }
       let done = false;
       while (!done) {
         const { config, configVersion } = state.get();

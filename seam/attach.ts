@@ -8,6 +8,19 @@ import { ConnectionLost, type Socket, SocketEnd } from './socket-end';
 /** Whether a window has its station. Until it has it again, snapshots stay as they were and functions fail. */
 export type StationLink = { readonly kind: 'attached' } | { readonly kind: 'lost'; readonly since: number };
 
+/** Acts at once, or as soon as the window has its station again. */
+export function onceAttached(link: Snapshot<StationLink>, act: () => void): void {
+  if (link.get().kind === 'attached') {
+    act();
+    return;
+  }
+  const end = link.subscribe(() => {
+    if (link.get().kind === 'lost') return;
+    end();
+    act();
+  });
+}
+
 export interface Attachment<S> {
   readonly services: S;
   readonly link: Snapshot<StationLink>;

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Text, TextInput, View } from 'react-native';
-import { useEngineValue } from '../../engine/use-engine';
+import { useEngineValue, useOnceAttached } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/locale/i18n-provider';
 import {
@@ -146,12 +146,13 @@ function MacroEditor({ macro, isFirst, isLast, onChange, onClose }: MacroEditorP
   const styles = useStyles();
   const t = useT();
   const { id } = macro;
+  const onceAttached = useOnceAttached();
   // What the station holds comes back too late to be typed into.
   const [{ label, text }, setTyped] = useState(macro);
 
   function edit(change: Partial<CwMacro>) {
     setTyped((typed) => ({ ...typed, ...change }));
-    onChange((list) => list.map((one) => (one.id === id ? { ...one, ...change } : one)));
+    onceAttached(() => onChange((list) => list.map((one) => (one.id === id ? { ...one, ...change } : one))));
   }
 
   const move = (by: -1 | 1) => () => onChange((list) => moved(list, id, by));

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Text, TextInput, View } from 'react-native';
 import { type DigiRule, digiAllRfChannels } from '../../config/digipeater-settings';
-import { useEngineValue } from '../../engine/use-engine';
+import { useEngineValue, useOnceAttached } from '../../engine/use-engine';
 import { useT } from '../../foundation/locale/i18n-provider';
 import type { Channel } from '../../links/channels/channel';
 import {
@@ -119,6 +119,7 @@ export function DigiRuleEditor({ rule, isFirst, isLast, onEdit, onMove, onRemove
 function Alias({ alias, onChange }: { readonly alias: string; readonly onChange: (alias: string) => void }) {
   const shared = useShared();
   const t = useT();
+  const onceAttached = useOnceAttached();
   const label = t('digipeater.rule.alias');
   return (
     <Explained by={t('digipeater.rule.alias.detail')}>
@@ -131,7 +132,7 @@ function Alias({ alias, onChange }: { readonly alias: string; readonly onChange:
           autoCorrect={false}
           spellCheck={false}
           style={shared.input}
-          {...capitals((typed) => onChange(typed.toUpperCase()))}
+          {...capitals((typed) => onceAttached(() => onChange(typed.toUpperCase())))}
         />
       </View>
     </Explained>

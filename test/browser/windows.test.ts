@@ -86,3 +86,29 @@ test('a window on a computer whose clock is three hours ahead tells ages by the 
   const row = window.getByRole('button', { name: /^N3CALL/ });
   await expect.poll(() => row.innerText()).toMatch(/^(now|\dm)$/m);
 });
+
+test('what is typed into the settings while the station is away is stored once it is back', async () => {
+  const context = await browser.newContext({ viewport: { width: 1280, height: 800 } });
+  const [texts, channel] = [await context.newPage(), await context.newPage()];
+  const words = texts.getByRole('textbox', { name: 'Confirm message' });
+  const saved = texts.getByRole('button', { name: /From the hill/ });
+  const name = channel.getByRole('textbox', { name: 'Name' });
+  await host.open(texts, '/settings/ota');
+  await host.open(channel, '/radio/channel/radio');
+  await Promise.all([words.waitFor(), name.waitFor()]);
+
+  await host.kill();
+  await Promise.all([texts, channel].map((window) => window.getByText('The station doesn’t answer').waitFor()));
+  await words.fill('Thanks a lot');
+  await texts.getByRole('button', { name: 'Add a message' }).click();
+  await texts.getByRole('textbox', { name: 'Message', exact: true }).fill('From the hill');
+  await texts.getByRole('button', { name: 'Save', exact: true }).click();
+  await name.fill('Cellar');
+  await name.press('Tab');
+
+  await host.start();
+  await Promise.all([saved.waitFor(), channel.getByRole('heading', { name: 'Cellar' }).waitFor()]);
+  await Promise.all([texts.reload(), channel.reload()]);
+  await Promise.all([saved.waitFor(), name.waitFor()]);
+  expect([await words.inputValue(), await name.inputValue()]).toEqual(['Thanks a lot', 'Cellar']);
+});

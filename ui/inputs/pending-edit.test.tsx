@@ -46,3 +46,21 @@ test('an edit is left only while it is pending, and committed always', () => {
   edit.leave();
   expect(owner.mock.calls).toEqual([[false], [true]]);
 });
+
+test('an edit that has to wait is saved once, and never when it is dropped meanwhile', () => {
+  const owner = vi.fn();
+  const waiting: (() => void)[] = [];
+  const edit = trackPendingEdit(owner, (save) => waiting.push(save));
+  const typeAndLeave = () => {
+    edit.edited();
+    edit.commit();
+    edit.leave();
+  };
+  typeAndLeave();
+  edit.drop();
+  for (const save of waiting.splice(0)) save();
+  expect(owner).not.toHaveBeenCalled();
+  typeAndLeave();
+  for (const save of waiting) save();
+  expect(owner).toHaveBeenCalledTimes(1);
+});

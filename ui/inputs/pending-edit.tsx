@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { TextInput, type TextInputProps } from 'react-native';
+import { useOnceAttached } from '../../engine/use-engine';
 import { textField } from '../../native/text-field';
 import type { EndOfEditing } from '../../native/text-field/api';
 
@@ -24,24 +25,31 @@ export interface PendingEdit {
 /** Called to save; `leaving` when the screen is being left with the edit still open. */
 type EditOwner = (leaving: boolean) => void;
 
-/** A pending edit outside components, where nobody calls `leave` but its owner. */
-export function trackPendingEdit(owner: EditOwner): PendingEdit {
+/**
+ * A pending edit outside components, where nobody calls `leave` but its owner. `inTime` saves it at once or, while it can't
+ * be saved, later: until then it is pending, and may be dropped.
+ */
+export function trackPendingEdit(owner: EditOwner, inTime = (save: () => void) => save()): PendingEdit {
   let pending = false;
+  const save = (leaving: boolean) =>
+    inTime(() => {
+      if (!pending) return;
+      pending = false;
+      owner(leaving);
+    });
   return {
     edited: () => {
       pending = true;
     },
     commit: () => {
-      pending = false;
-      owner(false);
+      if (pending) save(false);
+      else owner(false);
     },
     drop: () => {
       pending = false;
     },
     leave: () => {
-      if (!pending) return;
-      pending = false;
-      owner(true);
+      if (pending) save(true);
     },
   };
 }
@@ -49,7 +57,8 @@ export function trackPendingEdit(owner: EditOwner): PendingEdit {
 /** One pending edit for the life of the component, left when the component goes. */
 export function usePendingEdit(owner: EditOwner): PendingEdit {
   const latest = useLatest(owner);
-  const [edit] = useState(() => trackPendingEdit((leaving) => latest.current(leaving)));
+  const onceAttached = useOnceAttached();
+  const [edit] = useState(() => trackPendingEdit((leaving) => latest.current(leaving), onceAttached));
   useCommitOnLeave(edit.leave);
   useEffect(() => {
     globalThis.addEventListener?.('pagehide', edit.leave);

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { useOnceAttached } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
 
 /**
@@ -13,6 +14,7 @@ export function useTypedText(
   const [typed, setTyped] = useState<string | null>(null);
   const unsaved = useRef<string | null>(null);
   const saving = useRef(false);
+  const onceAttached = useOnceAttached();
 
   async function saveAll() {
     saving.current = true;
@@ -32,7 +34,9 @@ export function useTypedText(
   function type(text: string) {
     setTyped(text);
     unsaved.current = text;
-    if (!saving.current) detached(place, saveAll());
+    onceAttached(() => {
+      if (!saving.current) detached(place, saveAll());
+    });
   }
 
   return [typed ?? stored, type];

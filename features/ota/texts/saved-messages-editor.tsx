@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { ScrollView, Text, TextInput, View } from 'react-native';
-import { useEngineValue } from '../../../engine/use-engine';
+import { useEngineValue, useOnceAttached } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
 import { useT } from '../../../foundation/locale/i18n-provider';
 import { trackSettingChanged } from '../../../foundation/reports/analytics';
@@ -52,6 +52,7 @@ export function OtaSavedMessagesEditor({ samples }: { readonly samples: OtaFillV
   const t = useT();
   const saved = useEngineValue(({ config }) => config.otaSavedMessages);
   const updateConfig = useEngineValue((engine) => engine.updateConfig);
+  const onceAttached = useOnceAttached();
   const [kind, setKind] = useState<OtaMessageKind>('chase');
   const [editing, setEditing] = useState<Editing | null>(null);
   const messages = otaSavedFor(saved, kind);
@@ -59,7 +60,6 @@ export function OtaSavedMessagesEditor({ samples }: { readonly samples: OtaFillV
 
   async function save(change: ChangeList) {
     trackSettingChanged('ota_saved_messages');
-    setEditing(null);
     await updateConfig((newest) => ({ otaSavedMessages: change(newest.otaSavedMessages) }));
   }
 
@@ -68,7 +68,8 @@ export function OtaSavedMessagesEditor({ samples }: { readonly samples: OtaFillV
       message
         ? editOtaSaved(list, message.id, { label: label.trim(), text: text.trim() })
         : addOtaSaved(list, kind, text, label);
-    detached('settings.otaSavedMessages', save(change));
+    setEditing(null);
+    onceAttached(() => detached('settings.otaSavedMessages', save(change)));
   }
 
   async function remove({ id }: OtaSavedMessage) {
@@ -79,7 +80,9 @@ export function OtaSavedMessagesEditor({ samples }: { readonly samples: OtaFillV
       cancelText: t('common.cancel'),
       destructive: true,
     });
-    if (sure) await save((list) => removeOtaSaved(list, id));
+    if (!sure) return;
+    setEditing(null);
+    await save((list) => removeOtaSaved(list, id));
   }
 
   return (
