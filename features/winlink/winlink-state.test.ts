@@ -159,10 +159,12 @@ test('a mail that is read once more is the same, with the text that came last', 
   expect(stateOf(...talk, 'the tent.').reads).toEqual([
     expect.objectContaining({ ...mail, body: 'Please bring the tent.' }),
   ]);
-  // What goes on behind a full message is not lost while it is on its way again, or when it doesn't come.
-  const full = beginning.padEnd(67, '.');
-  const { reads } = stateOf(listed, '>R1', full, 'Thanks!', '>R1', full);
-  expect(reads).toMatchObject([{ body: expect.stringMatching(/Thanks!$/) }]);
+  // What had no room in a message is not lost while it is on its way again, or when it doesn't come.
+  for (const length of [61, 67]) {
+    const full = beginning.padEnd(length, '.');
+    const { reads } = stateOf(listed, '>R1', full, 'Thanks!', '>R1', full);
+    expect(reads).toMatchObject([{ body: expect.stringMatching(/Thanks!$/) }]);
+  }
 });
 
 test('a mailbox is read from lines that were broken anywhere', () => {

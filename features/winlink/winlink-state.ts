@@ -77,8 +77,8 @@ export interface MailRead {
   readonly subject: string | null;
   readonly from: string | null;
   readonly body: string;
-  /** Its last message was full, so more of it is to come. */
-  readonly goesOn: boolean;
+  /** The message that brought its end. */
+  readonly lastLine: string;
   readonly at: number;
   readonly lastAt: number;
   /** When the list came that it was read from. */
@@ -440,10 +440,9 @@ function finishEntry({ number, date, text, deleted }: OpenEntry): InboxEntry {
 }
 
 function finishRead(read: OpenRead): MailRead {
-  const { id, text, at, lastAt, listing, deleted } = read;
+  const { id, text, lastLine, at, lastAt, listing, deleted } = read;
   const mail = readMail(text) ?? { subject: null, from: null, body: text.trim() };
-  const goesOn = isFullMessage(read.lastLine);
-  return { id, ...placeOf(read), ...mail, goesOn, at, lastAt, listAt: listing?.at ?? null, deleted };
+  return { id, ...placeOf(read), ...mail, lastLine, at, lastAt, listAt: listing?.at ?? null, deleted };
 }
 
 /**
@@ -456,13 +455,19 @@ function newestOfEach(reads: readonly MailRead[]): readonly MailRead[] {
     const place = mails.findIndex((mail) => isReadAgain(mail, read));
     const mail = mails[place];
     if (mail) {
-      const { body, goesOn } = mail.goesOn && read.body.length > mail.body.length ? read : mail;
-      mails[place] = { ...mail, id: read.id, body, goesOn };
+      const { body, lastLine } = breaksOff(mail, read.body) ? read : mail;
+      mails[place] = { ...mail, id: read.id, body, lastLine };
     } else {
       mails.push(read);
     }
   }
   return mails;
+}
+
+/** Whether a mail ends where it does because its last message had no room for the next word of the longer text. */
+function breaksOff({ body, lastLine }: MailRead, longer: string): boolean {
+  const [next = ''] = longer.slice(body.length).trim().split(' ');
+  return next !== '' && isFullMessage(`${lastLine.trim()} ${next}`);
 }
 
 function isReadAgain(mail: MailRead, earlier: MailRead): boolean {
