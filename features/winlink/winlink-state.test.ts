@@ -61,6 +61,11 @@ test('the login follows what Winlink says, and keeps the command that it held ba
   expect(later([...asked, '>abcdef'], 7 * MINUTE)).toBe('unknown');
   expect(later([...asked, '>abcdef'], 7 * MINUTE, 'transmitted')).toBe('challenged');
   expect(later([...asked, '>abcdef', 'Login [425]:', ...Array(5).fill('Hm?'), '>L'], 10 * MINUTE)).toBe('unknown');
+  // A command that is still on its way there is no answer that Winlink waits for.
+  const talk = botTalk(...asked, '>abcdef', '>L').map(
+    (line): Message => ({ ...line, state: line.text === 'abcdef' ? 'acked' : 'transmitted' }),
+  );
+  expect(deriveWinlinkState(talk, 4 * MINUTE).login).toMatchObject({ hasAnswer: true });
 });
 
 test('mail that looks like a line of the bot’s help is mail, unless somebody has asked for help', () => {

@@ -156,7 +156,7 @@ class Dialogue {
     if (this.draft && at - this.draft.at < LAPSE_MS && !/^\/EX$/i.test(text)) this.mailLines.add(id);
     if (this.login.kind === 'challenged') {
       if (this.isAsked(this.login, at)) {
-        this.login = { ...this.login, answeredAt: at, hasAnswer: state === 'acked' };
+        this.login = { ...this.login, answeredAt: at, hasAnswer: this.login.hasAnswer || state === 'acked' };
         return;
       }
       this.login = { kind: 'unknown' };
