@@ -129,9 +129,10 @@ export class JobRunner {
       this.show(jobSent(job, check.at));
       this.advance();
     } else if (send !== null) {
-      // The station looks again soon.
-      if (job.index === 0 || !this.mayBeAsked()) this.send(job, address, send);
+      this.send(job, address, send);
     } else if (next !== job) {
+      // The station looks again soon. What Winlink says until then is about the line that it has.
+      if (next.index > job.index && next.status === 'running' && this.mayBeAsked()) return;
       this.show(next);
       if (next.status === 'failed') this.engine.detach('winlink.stopLine', () => this.stopLine(job));
       this.advance();

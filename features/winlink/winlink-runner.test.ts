@@ -221,7 +221,11 @@ test('a mail does not end as a line of one that was begun before', async () => {
   expect(bots.winlink.sent[1]?.lines).toEqual(['At ten.']);
 });
 
-test('no line of a mail is a wrong answer when the login ends in the middle', async () => {
+test.each([
+  ['Login [139]:', 'login'],
+  // The check itself got lost, and the line counted as an answer.
+  ['Invalid login challenge response -- 2 attempts remaining', 'failed'],
+])('no line of a mail is a wrong answer when the login ends in the middle: "%s"', async (said, status) => {
   const { station, service, bots, send, until } = await start();
   await service.savePassword(PASSWORD);
   await send('L');
@@ -234,9 +238,9 @@ test('no line of a mail is a wrong answer when the login ends in the middle', as
   await until(() => commands(station).includes('We leave'));
   // Winlink acknowledges the line before it asks.
   bots.say('WLNK', 'Q0OWN', `ack${(await talk()).at(-1)!.wireId}`);
-  await until(() => job(service)?.index === 2);
-  bots.say('WLNK', 'Q0OWN', 'Login [139]:');
-  await until(() => job(service)?.status === 'login');
+  await until(async () => (await talk()).at(-1)?.state === 'acked');
+  bots.say('WLNK', 'Q0OWN', said);
+  await until(() => job(service)?.status === status);
   expect(commands(station)).not.toContain('at nine');
 });
 
