@@ -80,6 +80,8 @@ test('mail that looks like a line of the bot’s help is mail, unless somebody h
   const body = 'Start without me. Food: A cake is in the car. Subject: that is all.';
   expect(reads).toMatchObject([{ subject: 'Re: I will be late', body }]);
   expect(lastReply?.text).toBe('Read message #: R#1');
+  // The mail that was asked for before has never come.
+  expect(stateOf('>R1', '>?', 'Read message #: R#1').reads).toEqual([]);
 });
 
 test('the names that Winlink has saved are no part of the mail that was read before', () => {

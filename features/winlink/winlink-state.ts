@@ -167,11 +167,9 @@ class Dialogue {
     if (number !== undefined) this.asked = [...this.asked, Number(number)];
     if (/^G\s*[0-9]?$/i.test(text)) this.asksForGateways = true;
     if (/^L$/i.test(text)) this.asksForList = true;
-    if (/^AL$/i.test(text)) {
-      // The saved names come as plain text, like a mail.
-      this.asked = [];
-      this.continues = null;
-    }
+    // The saved names and the help come as plain text, like a mail.
+    if (/^(?:AL|\?)$/i.test(text)) this.asked = [];
+    if (/^AL$/i.test(text)) this.continues = null;
   }
 
   heard(text: string, at: number, id: string): void {
