@@ -1,8 +1,8 @@
 import { toBlob } from 'html-to-image';
 import type { DrawnPictures } from './api';
 
-/** One that changes that often has something in it that moves. */
-const MOST_TIMES = 5;
+/** Only Safari needs more than one. A picture that changes that often has something in it that moves. */
+const MOST_TIMES = navigator.vendor.startsWith('Apple') ? 5 : 1;
 
 export const drawnPictures: DrawnPictures = {
   canDraw: () => true,
