@@ -1,7 +1,9 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AppConfig } from '../../config/app-config';
+import { ATTACHED } from '../../engine/window-engine';
 import type { CwStats } from '../../native/link-modules/api';
+import type { StationLink } from '../../seam/attach';
 import { Published } from '../../seam/service';
 import { showConfigured } from '../../test/configured-station';
 import { leaveScreen, visits } from '../../test/screen-router';
@@ -157,6 +159,18 @@ test('macros are added, written and moved', async () => {
   expect(isDisabled('{CALL}')).toBe(true);
   await press('Delete');
   expect(station.config().cwMacros).toHaveLength(1);
+});
+
+test('a macro that is written while the station is away is saved once, as it stands by then', async () => {
+  const { station } = await show(<CwSettingsScreen />, { cwMacros: [{ id: 'de', label: 'DE', text: '' }] });
+  await press('DE');
+  const link = ATTACHED as Published<StationLink>;
+  link.set({ kind: 'lost', since: NOON });
+  for (const typed of ['d', 'de', 'de n1call']) await enter('Text', typed);
+  await enter('Button', 'me');
+  await act(async () => link.set({ kind: 'attached' }));
+  expect(station.config().cwMacros).toEqual([{ id: 'de', label: 'ME', text: 'DE N1CALL' }]);
+  expect(station.saves()).toBe(1);
 });
 
 test('the chart says its signs aloud', async () => {

@@ -1,6 +1,6 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { Text, TextInput, View } from 'react-native';
-import { useEngineValue, useOnceAttached } from '../../engine/use-engine';
+import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/locale/i18n-provider';
 import {
@@ -14,6 +14,7 @@ import {
   SettingsGroup,
   SmallButton,
   Touchable,
+  usePendingEdit,
   useShared,
   useTheme,
 } from '../../ui';
@@ -146,13 +147,21 @@ function MacroEditor({ macro, isFirst, isLast, onChange, onClose }: MacroEditorP
   const styles = useStyles();
   const t = useT();
   const { id } = macro;
-  const onceAttached = useOnceAttached();
   // What the station holds comes back too late to be typed into.
   const [{ label, text }, setTyped] = useState(macro);
+  // While the station is away, all letters wait as one change: of many at once, an earlier one could be the last to be saved.
+  const unsaved = useRef<Partial<CwMacro>>({});
+  const saving = usePendingEdit(() => {
+    const change = unsaved.current;
+    unsaved.current = {};
+    onChange((list) => list.map((one) => (one.id === id ? { ...one, ...change } : one)));
+  });
 
   function edit(change: Partial<CwMacro>) {
     setTyped((typed) => ({ ...typed, ...change }));
-    onceAttached(() => onChange((list) => list.map((one) => (one.id === id ? { ...one, ...change } : one))));
+    unsaved.current = { ...unsaved.current, ...change };
+    saving.edited();
+    saving.commit();
   }
 
   const move = (by: -1 | 1) => () => onChange((list) => moved(list, id, by));

@@ -1,7 +1,7 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { Text, TextInput, View } from 'react-native';
 import { type DigiRule, digiAllRfChannels } from '../../config/digipeater-settings';
-import { useEngineValue, useOnceAttached } from '../../engine/use-engine';
+import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/locale/i18n-provider';
 import type { Channel } from '../../links/channels/channel';
 import {
@@ -12,6 +12,7 @@ import {
   StackedChips,
   StackedChoice,
   TapSwitch,
+  usePendingEdit,
   useShared,
   useTheme,
 } from '../../ui';
@@ -119,7 +120,8 @@ export function DigiRuleEditor({ rule, isFirst, isLast, onEdit, onMove, onRemove
 function Alias({ alias, onChange }: { readonly alias: string; readonly onChange: (alias: string) => void }) {
   const shared = useShared();
   const t = useT();
-  const onceAttached = useOnceAttached();
+  const text = useRef(alias);
+  const edit = usePendingEdit(() => onChange(text.current));
   const label = t('digipeater.rule.alias');
   return (
     <Explained by={t('digipeater.rule.alias.detail')}>
@@ -132,7 +134,11 @@ function Alias({ alias, onChange }: { readonly alias: string; readonly onChange:
           autoCorrect={false}
           spellCheck={false}
           style={shared.input}
-          {...capitals((typed) => onceAttached(() => onChange(typed.toUpperCase())))}
+          {...capitals((typed) => {
+            text.current = typed.toUpperCase();
+            edit.edited();
+            edit.commit();
+          })}
         />
       </View>
     </Explained>

@@ -1,6 +1,9 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
+import { ATTACHED } from '../../engine/window-engine';
 import type { Channel } from '../../links/channels/channel';
+import type { StationLink } from '../../seam/attach';
+import type { Published } from '../../seam/service';
 import { showConfigured } from '../../test/configured-station';
 import { linkRow } from '../../test/link-row';
 import { press, typeInto } from '../../test/use-screen';
@@ -27,6 +30,20 @@ test('a digipeater that is switched on has rules, and whoever changes one has ru
       { id: 'wide-area', priority: 1, maxHops: 2 },
     ],
   });
+});
+
+test('an alias that is typed while the station is away is saved once, as it stands by then', async () => {
+  const station = showConfigured(<DigipeaterScreen />, {});
+  await press('Repeat what you hear', 'switch');
+  await press('Custom', 'radio');
+  await press('Add a rule');
+  const before = station.saves();
+  const link = ATTACHED as Published<StationLink>;
+  link.set({ kind: 'lost', since: 0 });
+  for (const typed of ['t', 'tr', 'trace']) await typeInto('Alias', typed);
+  await act(async () => link.set({ kind: 'attached' }));
+  expect(station.config().digipeater.rules.at(-1)).toMatchObject({ alias: 'TRACE' });
+  expect(station.saves()).toBe(before + 1);
 });
 
 test('what is no station in a list is named while it is typed, and not stored', async () => {
