@@ -52,16 +52,10 @@ async function attachWindow(): Promise<Attachment<WindowServices>> {
     const early = globalThis.__APRS_SOCKET__;
     globalThis.__APRS_SOCKET__ = undefined;
     if (early && early.socket.readyState <= WebSocket.OPEN) return takeUpSocket(early);
-    await hostAnswers();
     // Read anew each time: "npm start" brings the key back to a browser that has lost it, while this window waits.
     const key = localStorage.getItem(WINDOW_KEY_ITEM) ?? '';
-    // A few browsers have it as a cookie and get in without. For all others, one socket that fails is enough.
-    if (key !== '') turnedAway.set(false);
-    else if (turnedAway.get()) throw new ConnectionLost();
-    return connectWebSocket(`ws://${location.host}${WINDOW_SOCKET_PATH}?key=${key}`).catch((error: unknown) => {
-      turnedAway.set(key === '');
-      throw error;
-    });
+    await hostLetsIn(key);
+    return connectWebSocket(`ws://${location.host}${WINDOW_SOCKET_PATH}?key=${key}`);
   };
   const attached = await attachToStation<WindowServices>(connect, NEVER);
   await followClock(attached);
@@ -73,14 +67,13 @@ async function attachWindow(): Promise<Attachment<WindowServices>> {
 }
 
 /**
- * Fails while the host is away or still starting. Firefox has every socket that fails delay the next one, in the end by a
- * minute and in all windows, also in those that are opened later. Other requests it sends at once.
+ * Fails while the host is away, is still starting, or turns this window away. Firefox has every socket that fails delay the
+ * next one, in the end by a minute and in all windows, also in those that are opened later. Other requests it sends at once.
  */
-async function hostAnswers(): Promise<void> {
-  const answer = await fetch('/', { method: 'HEAD', headers: { Accept: 'text/html' } }).catch(() => null);
-  if (answer && answer.status !== 503) return;
-  turnedAway.set(false);
-  throw new ConnectionLost();
+async function hostLetsIn(key: string): Promise<void> {
+  const answer = await fetch(`/?key=${key}`, { method: 'HEAD', headers: { Accept: 'text/html' } }).catch(() => null);
+  turnedAway.set(answer?.status === 403);
+  if (!answer?.ok) throw new ConnectionLost();
 }
 
 /** The station goes on without this window, so nothing of it holds a reload back. */

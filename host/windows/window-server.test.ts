@@ -54,13 +54,15 @@ test('a browser moves the key to where no other port gets it, and keeps a cookie
   expect(await attach({ cookie: moved.cookie }, `?key=${key}`)).toBe('the station');
 });
 
-test('a window learns when it is time to open its socket', async () => {
+test('a window learns when it is time to open its socket, and whether it may', async () => {
   const starting = await openWindowServer(0, { answer: (_, response) => void response.end() });
+  const { origin } = new URL(starting.startAddress);
   const { cookie } = await get(starting.startAddress);
-  const ask = async () => (await get(new URL(starting.startAddress).origin, { cookie }, 'HEAD')).status;
-  expect(await ask()).toBe(503);
+  const { cookie: pass } = await get(origin, { cookie, 'sec-fetch-mode': 'navigate' });
+  const ask = async (held: string) => (await get(origin, { cookie: held }, 'HEAD')).status;
+  expect(await ask(cookie)).toBe(503);
   starting.attachWindows(() => {});
-  expect(await ask()).toBe(200);
+  expect([await ask(cookie), await ask(pass)]).toEqual([200, 403]);
   await starting.stop();
 });
 
