@@ -160,14 +160,21 @@ test('an address opens a station once, also one that the filter hides', async ()
   expect(screen.queryByRole('region')).toBeNull();
 });
 
-test('the panel switches the layers that there are', async () => {
+test('the panel switches the layers that there are, and Escape leads from it back to its button', async () => {
   const engine = showMap();
-  fireEvent.click(screen.getByRole('button', { name: 'Map layers' }));
+  const button = screen.getByRole('button', { name: 'Map layers' });
+  fireEvent.click(button);
   expect(screen.queryByRole('checkbox', { name: 'Weather radar' })).toBeNull();
   await act(async () => fireEvent.click(screen.getByRole('checkbox', { name: 'Trails' })));
-  await act(async () => fireEvent.click(screen.getByRole('radio', { name: 'Beacon' })));
+  const beacon = screen.getByRole('radio', { name: 'Beacon' });
+  await act(async () => fireEvent.click(beacon));
   const { mapLayers, mapFollowSource } = engine.engine.get().config;
   expect([mapLayers, mapFollowSource]).toEqual([{ ...DEFAULT_CONFIG.mapLayers, trails: false }, 'beacon']);
+
+  beacon.focus();
+  fireEvent.keyDown(beacon, { key: 'Escape' });
+  expect(screen.queryByRole('dialog')).toBeNull();
+  expect(document.activeElement).toBe(button);
 });
 
 test('the beacon button says how it went, and offers to take over from another device', async () => {

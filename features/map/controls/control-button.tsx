@@ -1,8 +1,10 @@
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
+import type { View } from 'react-native';
 import { FixedText, fonts, makeStyles, mouseFirst, radius, Touchable } from '../../../ui';
 import { CONTROL_SIZE } from './control-columns';
 
 interface ControlButtonProps {
+  readonly ref?: Ref<View>;
   /** A sign, or an icon. */
   readonly label: ReactNode;
   readonly name: string;
@@ -13,10 +15,11 @@ interface ControlButtonProps {
 }
 
 /** One of the square buttons that stand over the map. */
-export function ControlButton({ label, name, toggled, accent = false, onPress }: ControlButtonProps) {
+export function ControlButton({ ref, label, name, toggled, accent = false, onPress }: ControlButtonProps) {
   const styles = useStyles();
   return (
     <Touchable
+      ref={ref}
       role="button"
       aria-label={name}
       aria-selected={toggled}

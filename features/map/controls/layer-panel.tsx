@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { KeyboardEvent, ReactNode } from 'react';
 import { ScrollView, type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import { useEngineValue } from '../../../engine/use-engine';
 import { useT } from '../../../foundation/locale/i18n-provider';
@@ -51,8 +51,21 @@ export function LayerPanel({ maxHeight, style, onClose, ...coverage }: LayerPane
     textSize: config.mapTextSize,
     symbolSize: config.mapSymbolSize,
   }));
+
+  // From outside of the panel, Escape closes it too, and the focus stays where it is.
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    onClose();
+  }
+
   return (
-    <View role="dialog" aria-label={t('map.a11y.layers')} style={[styles.panel, { maxHeight }, style]}>
+    <View
+      role="dialog"
+      aria-label={t('map.a11y.layers')}
+      style={[styles.panel, { maxHeight }, style]}
+      {...({ onKeyDown } as object)}
+    >
       <View style={styles.header}>
         <Text style={[type.sectionLabel, styles.title]}>{t('map.followPanel')}</Text>
         <CloseButton onPress={onClose} />

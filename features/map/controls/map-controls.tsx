@@ -1,4 +1,4 @@
-import type { ReactElement } from 'react';
+import { type ReactElement, type Ref, useRef } from 'react';
 import { View } from 'react-native';
 import { useEngineValue } from '../../../engine/use-engine';
 import { useT } from '../../../foundation/locale/i18n-provider';
@@ -34,11 +34,19 @@ export function MapControls(props: MapControlsProps) {
   const { size, panelOpen, onPanelOpenChange, coverageFocus, onCoverageFocusChange } = props;
   const { covered } = useMapArea();
   const height = size && size.height - covered.bottom;
-  const controls = useControls(props);
+  const layersButton = useRef<View>(null);
+  const controls = useControls(props, layersButton);
   const { sizes, right, width, ...columns } = controlColumns(controls.length, height);
   const bottom = columns.bottom + covered.bottom;
   const panelHeight =
     sizes.length > 1 && height !== null ? height - columns.bottom - CONTROLS_TOP : tallPanel(height ?? 640);
+
+  /** For whoever is in the panel: the keyboard's place would go with it. */
+  function leavePanel() {
+    onPanelOpenChange(false);
+    layersButton.current?.focus();
+  }
+
   return (
     <>
       {panelOpen && (
@@ -47,7 +55,7 @@ export function MapControls(props: MapControlsProps) {
           onCoverageFocusChange={onCoverageFocusChange}
           maxHeight={panelHeight}
           style={{ right: right + width + CONTROL_GAP + covered.right, bottom }}
-          onClose={() => onPanelOpenChange(false)}
+          onClose={leavePanel}
         />
       )}
       <View pointerEvents="box-none" style={[styles.columns, { right, bottom }]}>
@@ -69,7 +77,7 @@ function tallPanel(height: number): number {
 }
 
 /** From top to bottom. */
-function useControls(props: MapControlsProps): readonly ReactElement[] {
+function useControls(props: MapControlsProps, layersButton: Ref<View>): readonly ReactElement[] {
   const { view, panelOpen, onPanelOpenChange, onZoomIn, onZoomOut, onNorthUp } = props;
   const { onPin, following, onFollowingChange } = props;
   const hasCallsign = useEngineValue(({ config }) => config.callsign.trim() !== '');
@@ -79,6 +87,7 @@ function useControls(props: MapControlsProps): readonly ReactElement[] {
     hasCallsign && <BeaconControl key="beacon" />,
     <ControlButton
       key="layers"
+      ref={layersButton}
       label="≡"
       name={t('map.a11y.layers')}
       toggled={panelOpen}
