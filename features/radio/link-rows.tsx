@@ -72,11 +72,16 @@ export function ChannelRow({ channel, link, problem, selected = false, onToggle,
       <View pointerEvents="box-none" style={[shared.inlineRow, styles.head]}>
         <View pointerEvents="none" style={[styles.title, useWordsRoom(110)]}>
           <LinkIcon isInternet={channel.type === 'aprs-is'} color={color} />
-          <Text numberOfLines={1} style={[type.bodyStrong, useWordsRoom(70)]}>
-            {name}
-            {/* A page makes one blank of several ordinary ones in a line that doesn't wrap. */}
-            {isResting && <Text style={type.caption}>{`\u00a0\u00a0${description}`}</Text>}
-          </Text>
+          <View style={[styles.words, useWordsRoom(70)]}>
+            <Text numberOfLines={1} style={type.bodyStrong}>
+              {name}
+            </Text>
+            {isResting && (
+              <Text numberOfLines={2} style={type.caption}>
+                {description}
+              </Text>
+            )}
+          </View>
           {word && <Text style={[shared.statusText, { color }]}>{word}</Text>}
         </View>
         <TapSwitch value={enabled} disabled={problem !== null && !enabled} onChange={onToggle} label={name} />
@@ -218,6 +223,8 @@ const useStyles = makeStyles(({ colors }) => ({
   // As wide as in the other rows, so that their switches stand in one column.
   head: { flexWrap: 'wrap', justifyContent: 'flex-end', columnGap: 12 },
   title: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8 },
+  // Beside a long name the description would be cut off.
+  words: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: 6 },
   name: { flex: 1, minWidth: 0 },
   untouched: { pointerEvents: 'none' },
   facts: { gap: 6 },
