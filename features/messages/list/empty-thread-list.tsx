@@ -107,7 +107,8 @@ function onlyKindTexts({ kind, labelKey, detailKey }: ThreadKindOption, t: Trans
 
 const useStyles = makeStyles(({ colors, type }) => ({
   empty: { alignItems: 'center', paddingHorizontal: 28, paddingVertical: 48, gap: 6 },
-  title: { ...type.navTitle, textAlign: 'center' },
+  // What was typed may be one long word, which breaks only where the width is limited.
+  title: { ...type.navTitle, textAlign: 'center', maxWidth: '100%' },
   body: { ...type.body, color: colors.neutral700, textAlign: 'center', maxWidth: 380 },
   button: { marginTop: 14 },
 }));
