@@ -86,9 +86,11 @@ function Chip({ label, selected, onPress }: ChipProps) {
 const useStyles = makeStyles(({ colors, type }) => ({
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   chip: {
+    maxWidth: '100%',
     minHeight: 34,
     justifyContent: 'center',
     paddingHorizontal: 14,
+    paddingVertical: 5,
     borderRadius: radius.pill,
     borderWidth: 1,
     borderColor: colors.divider,
