@@ -126,7 +126,8 @@ export const useShared = makeStyles(({ colors, stateColors, shadowSm, type }) =>
       borderColor: colors.border,
     },
     chipActive: { backgroundColor: colors.brand500, borderColor: colors.brand500 },
-    chipText: { fontFamily: fonts.bodySemi, fontSize: 12.5, color: colors.neutral700 },
+    // A long word breaks only where the width is limited; the names of channels may be one.
+    chipText: { maxWidth: '100%', fontFamily: fonts.bodySemi, fontSize: 12.5, color: colors.neutral700 },
     chipTextActive: { color: colors.onBrand },
     statusText: { fontFamily: fonts.monoSemi, fontSize: 10.5 },
     mono: type.mono,
@@ -169,10 +170,11 @@ export const useShared = makeStyles(({ colors, stateColors, shadowSm, type }) =>
       borderRadius: radius.control - 3,
     },
     segmentActive: { backgroundColor: colors.text },
-    segmentText: { fontFamily: fonts.monoSemi, fontSize: 13, color: colors.neutral700 },
+    segmentText: { maxWidth: '100%', fontFamily: fonts.monoSemi, fontSize: 13, color: colors.neutral700 },
     segmentTextActive: { color: colors.bg },
     stacked: { alignItems: 'flex-start', gap: 8, paddingTop: 4 },
     stackedTrack: {
+      maxWidth: '100%',
       flexDirection: 'row',
       flexWrap: 'wrap',
       padding: 3,
