@@ -35,6 +35,7 @@ import { ListRow } from '../../threads/list-row';
 import { threadName } from '../conversation/thread-names';
 import { activityAge } from './listed-threads';
 import { ThreadMenu } from './thread-menu';
+import { STATIONS } from './thread-row';
 
 /** The conversations that were put away. */
 export function ArchivedScreen() {
@@ -189,7 +190,13 @@ function ArchivedRow({ row: { thread, selected }, first, open, openMenu }: Archi
         <View style={styles.content}>
           <Avatar kind={kind} label={name} muted={thread.muted} />
           <View style={styles.texts}>
-            <Callsign value={name} />
+            {STATIONS.has(kind) ? (
+              <Callsign value={name} />
+            ) : (
+              <Text numberOfLines={1} style={type.callsign}>
+                {name}
+              </Text>
+            )}
             <Text numberOfLines={1} style={type.secondary}>
               {preview}
             </Text>

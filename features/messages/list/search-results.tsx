@@ -91,7 +91,7 @@ function ResultRow({ message, query, open }: ResultRowProps) {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
-  const { peer, direction, text, createdAt, state } = message;
+  const { kind, peer, direction, text, createdAt, state } = message;
   return (
     <Touchable
       role="link"
@@ -101,7 +101,13 @@ function ResultRow({ message, query, open }: ResultRowProps) {
       style={[styles.row, state === 'failed' && styles.failed]}
     >
       <View style={styles.top}>
-        <Callsign value={peer} size={13} />
+        {kind === 'email' ? (
+          <Text numberOfLines={1} style={styles.address}>
+            {peer}
+          </Text>
+        ) : (
+          <Callsign value={peer} size={13} />
+        )}
         <Text style={[type.caption, styles.direction]}>
           {t(direction === 'out' ? 'search.youSent' : 'search.received')}
         </Text>
@@ -128,7 +134,7 @@ function Highlighted({ text, query }: { readonly text: string; readonly query: s
   );
 }
 
-const useStyles = makeStyles(({ colors, stateColors }) => ({
+const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   group: { paddingHorizontal: 16, paddingTop: 16, paddingBottom: 8 },
   row: {
     gap: 3,
@@ -139,6 +145,7 @@ const useStyles = makeStyles(({ colors, stateColors }) => ({
   },
   failed: look.bar(stateColors.failed, 3),
   top: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  address: { ...type.callsign, maxWidth: '60%', fontSize: 13 },
   direction: { flex: 1 },
   match: { backgroundColor: colors.brand200, color: colors.brand700 },
 }));

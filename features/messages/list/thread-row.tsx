@@ -27,7 +27,7 @@ import type { ListedThread } from './listed-threads';
 const ROW_EDGE = 14;
 
 /** Kinds whose peers are stations, and stand in the list as callsigns. */
-const STATIONS: ReadonlySet<ThreadKind> = new Set(['direct', 'service', 'packet']);
+export const STATIONS: ReadonlySet<ThreadKind> = new Set(['direct', 'service', 'packet']);
 
 interface ThreadRowProps {
   readonly row: ListedThread;
