@@ -179,7 +179,7 @@ function Chip({ label, selected, dimWhenAll = false, onPress }: ChipProps) {
       role="button"
       aria-selected={selected}
       onPress={onPress}
-      style={[shared.chip, selected && (strong ? styles.strong : styles.dim)]}
+      style={[shared.chip, styles.chip, selected && (strong ? styles.strong : styles.dim)]}
     >
       <Text style={[shared.chipText, strong && styles.strongText]}>{label}</Text>
     </Touchable>
@@ -204,6 +204,8 @@ const useStyles = makeStyles(({ colors }) => ({
   choices: { flexShrink: 1, flexGrow: 0 },
   choicesContent: { paddingHorizontal: 18, gap: 16 },
   choice: { gap: 8 },
+  // The names of channels may be long.
+  chip: { maxWidth: '100%', paddingVertical: 5 },
   strong: { backgroundColor: colors.text, borderColor: colors.text },
   strongText: { color: colors.bg },
   dim: { borderColor: colors.text },
