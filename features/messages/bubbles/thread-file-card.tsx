@@ -138,9 +138,12 @@ function statusLine(t: Translate, { direction, live, record }: ThreadFile): stri
   return sentRecordLine(t, { to, outcome: 'done', confirmed: transfer.completed });
 }
 
+/** Names of files are mostly one word, and a long one would make the bubble wider than the window. */
+const BREAKS_ANYWHERE = { overflowWrap: 'anywhere' } as object;
+
 const useStyles = makeStyles(({ type }) => ({
   picture: { width: PICTURE_WIDTH, maxWidth: '100%', borderRadius: radius.control },
   name: { flexDirection: 'row', alignItems: 'center', gap: 8 },
-  nameText: { ...type.bodyStrong, flexShrink: 1 },
-  note: type.caption,
+  nameText: { ...type.bodyStrong, ...BREAKS_ANYWHERE, flexShrink: 1 },
+  note: { ...type.caption, ...BREAKS_ANYWHERE },
 }));
