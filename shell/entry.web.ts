@@ -4,7 +4,9 @@ import '@expo/metro-runtime';
 import 'expo';
 import { speakLastLanguage } from '../foundation/locale/last-language';
 import { fillSmallFiles } from '../native/files';
+import { lookAsLast } from './last-look';
 
+lookAsLast();
 // The app's modules read small files while they load, so they load after these; "import" would load them before.
 void fillSmallFiles()
   .then(speakLastLanguage)

@@ -81,3 +81,24 @@ test('the open tab gives the page its name, and the keyboard reaches nothing of 
     expect([tabs < 30, await behind()]).toEqual([true, false]);
   }
 });
+
+test('where dark was chosen on a light computer, a page is dark from the first picture on', async () => {
+  const page = await browser.newPage({ colorScheme: 'light' });
+  await host.open(page, '/settings/display');
+  await page.getByRole('radio', { name: 'Always dark' }).click();
+  const background = () => getComputedStyle(document.documentElement).backgroundColor;
+  await expect.poll(() => page.evaluate(background)).toBe('rgb(19, 18, 17)');
+
+  await page.addInitScript(() => {
+    const drawn = new Set<string>();
+    const look = () => {
+      if (document.body) drawn.add(getComputedStyle(document.documentElement).backgroundColor);
+      requestAnimationFrame(look);
+    };
+    look();
+    Object.assign(globalThis, { drawn });
+  });
+  await page.reload();
+  await page.getByRole('radio', { name: 'Always dark' }).waitFor();
+  expect(await page.evaluate('[...drawn]')).toEqual(['rgb(19, 18, 17)']);
+});
