@@ -111,7 +111,7 @@ const useStyles = makeStyles(({ colors }) => ({
     right: -4,
     width: 9,
     alignItems: 'center',
-    ...({ cursor: 'col-resize', touchAction: 'none' } as object),
+    ...({ cursor: 'col-resize', touchAction: 'none', userSelect: 'none' } as object),
   },
   line: { flex: 1, width: 1, backgroundColor: colors.divider },
   lineDragged: { width: 3, backgroundColor: colors.brand500 },

@@ -67,6 +67,20 @@ test('a finger in the drawer opens the place that it touches, and nothing on the
   expect(new URL(page.url()).pathname).toBe('/settings');
 });
 
+test('dragging the edge between list and page marks no text', async () => {
+  const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
+  await host.open(page, '/radio');
+  await page.getByText('Select a channel or a beacon').waitFor();
+  // The second time, the list is as wide as it can be, and the mouse leaves its edge for the page.
+  for (let drags = 0; drags < 2; drags++) {
+    await page.getByRole('separator').hover();
+    await page.mouse.down();
+    await page.mouse.move(1200, 700, { steps: 5 });
+    await page.mouse.up();
+  }
+  expect(await page.evaluate(() => String(getSelection()))).toBe('');
+});
+
 test('the open tab gives the page its name, and the keyboard reaches nothing of those that were open before', async () => {
   const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
   await page.goto(host.address);
