@@ -12,14 +12,19 @@ export const pageTitle: PageTitle = {
     appName ??= document.title;
     const timer = setTimeout(() => {
       const heading = headingInFront();
-      const name = heading?.textContent ?? '';
-      document.title = name === '' ? appName! : `${name} · ${appName}`;
+      nameAfter(heading);
       // A page that has just been loaded is read from its beginning.
-      if (heading && !opening) leadTo(heading, name);
+      if (heading && !opening) leadTo(heading, heading.textContent);
     }, SETTLES_MS);
     return () => clearTimeout(timer);
   },
+  renameScreen: () => nameAfter(headingInFront()),
 };
+
+function nameAfter(heading: HTMLElement | undefined): void {
+  const name = heading?.textContent ?? '';
+  document.title = name === '' ? appName! : `${name} · ${appName}`;
+}
 
 /**
  * That of the page, or of the list beside it while no page is open. What lies below a screen isn't drawn, but the tabs

@@ -27,8 +27,10 @@ test('a page speaks the language of its device from the first picture on, and an
   await page.getByText('Sprache').click();
   await page.getByRole('radio', { name: 'English' }).click();
   await page.getByRole('heading', { name: 'Language' }).waitFor();
+  await expect.poll(() => page.title()).toBe('Language · Quilvane');
   await page.getByRole('radio', { name: 'German' }).click();
   await page.getByRole('heading', { name: 'Sprache' }).waitFor();
+  await expect.poll(() => page.title()).toBe('Sprache · Quilvane');
   expect(complaints).toEqual([]);
 
   await browser.close();
