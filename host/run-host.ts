@@ -81,10 +81,21 @@ export async function runHost(options: HostOptions): Promise<number> {
     receiveWhileHalted();
     followTimeZone();
     const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'].map((signal) => once(process, signal));
+    // They come twice when a terminal is closed or somebody signs out. Only a second Ctrl-C is to cut the closing off.
+    let hasTerminal = true;
+    process.on('SIGTERM', () => {});
+    process.on('SIGHUP', () => {
+      hasTerminal = false;
+    });
     const stopped = [host.stopAsked, ...signals].map((asked) => asked.then(() => 0));
     const code = await Promise.race([host.replaced.then(() => START_AGAIN), ...stopped]);
     await closed(host);
     if (code !== START_AGAIN) console.log('The station has stopped.');
+    if (!hasTerminal && process.platform !== 'win32') {
+      // Node.js crashes when it exits without the terminal that it had. Unheard, the signal ends it.
+      process.removeAllListeners('SIGHUP');
+      process.kill(process.pid, 'SIGHUP');
+    }
     return code;
   } catch (error) {
     if (!(error instanceof CannotStart)) throw error;
