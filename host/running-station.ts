@@ -12,8 +12,9 @@ export const CLOSES_WITHIN_MS = 20_000;
 /** Shows the page of a station that runs already, perhaps since its owner signed in. Answers the exit code. */
 export async function showRunningStation(station: StationRuns, open: boolean): Promise<number> {
   console.log(`The station is already running. Its page: ${station.address}`);
-  // Whatever changes in the folder has the host built anew, this file with it.
-  const isOld = station.startedAt < statSync(fileURLToPath(import.meta.url)).mtimeMs;
+  // Whatever changes in the folder has the host built anew, this file with it. One that was unpacked has its "mtime" from
+  // where it was packed.
+  const isOld = station.startedAt < statSync(fileURLToPath(import.meta.url)).ctimeMs;
   console.log(
     isOld
       ? `It was started before this folder changed. "${TYPED.stop}" and then "${TYPED.start}" bring the newer version.`
