@@ -131,7 +131,11 @@ function keptSecret(file: string): string {
   // Of a damaged file no cookie can be made, or one that is easily guessed.
   if (/^[\w-]{32}$/.test(kept)) return kept;
   const secret = newSecret();
-  smallFiles.write('documents', file, secret);
+  try {
+    smallFiles.write('documents', file, secret);
+  } catch (error) {
+    console.error(`After the next start, open pages will need the new address: ${(error as Error).message}.`);
+  }
   return secret;
 }
 
