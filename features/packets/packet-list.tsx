@@ -22,6 +22,7 @@ import {
   Touchable,
   UnderHead,
   useAnnounce,
+  useAppActive,
   useClock,
   useScreenFocused,
   useShortWindow,
@@ -82,6 +83,7 @@ export function PacketList({
   const insets = useSafeAreaInsets();
   const short = useShortWindow();
   const focused = useScreenFocused();
+  const active = useAppActive();
   const ready = useEngineValue((engine) => engine.ready);
   const error = useEngineValue((engine) => (engine.ready ? null : engine.error));
   const hasRadio = useEngineValue(({ config }) => hasRadioChannel(config.channels));
@@ -91,7 +93,7 @@ export function PacketList({
   const [exportNote, setExportNote] = useState<string | null>(null);
   const jump = usePacketJump();
   // Drawn in small steps: on a busy feed half of what is on screen changes with every reading.
-  const content = useDeferredValue(usePacketWindow(focused || pane, everyCopy));
+  const content = useDeferredValue(usePacketWindow(active && (focused || pane), everyCopy));
   const { offered, inForce: quickFilter } = useMemo(
     () => quickFilterChoice(chosenFilter, content.rows, hasRadio),
     [chosenFilter, content.rows, hasRadio],

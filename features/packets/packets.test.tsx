@@ -97,6 +97,28 @@ test('a packet that has grown too old for the filter leaves the list, also when 
   expect(screen.queryByText(/on the hill/)).toBeNull();
 });
 
+test('a window that nobody sees leaves the log alone, and catches up once it is looked at', async () => {
+  const heard = logged(900, 'N3CALL>APRS,WIDE1-1:>on the hill');
+  const listPackets = vi.fn<AppEngine['listPackets']>(async ({ since = 0 } = {}) =>
+    heard.receivedAt >= since ? [heard] : [],
+  );
+  const visibility = vi.spyOn(document, 'visibilityState', 'get');
+  const turn = (state: DocumentVisibilityState) => {
+    visibility.mockReturnValue(state);
+    fireEvent(document, new Event('visibilitychange'));
+  };
+  await show(<PacketLogStacked />, { viewFilter: { ...DEFAULT_VIEW_FILTER, maxAgeMin: 15 }, listPackets });
+  await pass(100);
+  turn('hidden');
+  listPackets.mockClear();
+  await pass(16 * 60_000);
+  expect(listPackets).not.toHaveBeenCalled();
+  turn('visible');
+  await pass(100);
+  expect(screen.queryByText(/on the hill/)).toBeNull();
+  visibility.mockRestore();
+});
+
 test('a packet is told field by field, with the ways that it came by, and leads to its neighbours', async () => {
   const packet = logged(5, 'N2CALL>APRS,WIDE1-1::N1CALL-9 :Hello{12', { errors: ['odd end'] });
   const copy = { id: 1, packetId: 5, receivedAt: packet.receivedAt + 1200, transportId: 'aprs-is', path: '' };
