@@ -47,7 +47,7 @@ test('an edit is left only while it is pending, and committed always', () => {
   expect(owner.mock.calls).toEqual([[false], [true]]);
 });
 
-test('an edit that has to wait is saved once, and never when it is dropped meanwhile', () => {
+test('an edit that has to wait is saved once, and not while it is typed on or when it was dropped', () => {
   const owner = vi.fn();
   const waiting: (() => void)[] = [];
   const edit = trackPendingEdit(owner, (save) => waiting.push(save));
@@ -58,6 +58,10 @@ test('an edit that has to wait is saved once, and never when it is dropped meanw
   };
   typeAndLeave();
   edit.drop();
+  for (const save of waiting.splice(0)) save();
+  expect(owner).not.toHaveBeenCalled();
+  typeAndLeave();
+  edit.edited();
   for (const save of waiting.splice(0)) save();
   expect(owner).not.toHaveBeenCalled();
   typeAndLeave();

@@ -27,26 +27,28 @@ type EditOwner = (leaving: boolean) => void;
 
 /**
  * A pending edit outside components, where nobody calls `leave` but its owner. `inTime` saves it at once or, while it can't
- * be saved, later: until then it is pending, and may be dropped.
+ * be saved, later: until then it may be dropped. Whoever types on meanwhile saves all of it in the end.
  */
 export function trackPendingEdit(owner: EditOwner, inTime = (save: () => void) => save()): PendingEdit {
-  let pending = false;
-  const save = (leaving: boolean) =>
+  let pending: object | null = null;
+  const save = (leaving: boolean) => {
+    const edit = pending;
     inTime(() => {
-      if (!pending) return;
-      pending = false;
+      if (pending === null || pending !== edit) return;
+      pending = null;
       owner(leaving);
     });
+  };
   return {
     edited: () => {
-      pending = true;
+      pending = {};
     },
     commit: () => {
       if (pending) save(false);
       else owner(false);
     },
     drop: () => {
-      pending = false;
+      pending = null;
     },
     leave: () => {
       if (pending) save(true);
