@@ -420,7 +420,7 @@ export interface LinkOperations {
 export interface WindowOperations {
   /**
    * Resolves when the links follow the change; the new configuration holds at once. While the window has lost its station, a
-   * patch waits for it, and a function fails.
+   * patch waits for it, and a function fails: give one for what deletes, which must not happen when nobody expects it.
    */
   updateConfig(change: ConfigChange): Promise<void>;
   /** Whether a message could go out from this device now. */

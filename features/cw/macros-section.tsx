@@ -62,7 +62,7 @@ export function MacrosSection() {
     });
     if (!agreed) return;
     setOpenId(null);
-    await updateConfig({ cwMacros: DEFAULT_CW_MACROS });
+    await updateConfig(() => ({ cwMacros: DEFAULT_CW_MACROS }));
   }
 
   return (

@@ -103,7 +103,10 @@ export function DashboardScreen() {
   }
 
   function reset() {
-    detached('dashboard.reset', updateConfig({ dashboard: null }));
+    detached(
+      'dashboard.reset',
+      updateConfig(() => ({ dashboard: null })),
+    );
     trackDashboardTile('reset');
     setAdding(false);
   }

@@ -31,6 +31,9 @@ export function useResetOrder(question: MessageKey): () => Promise<void> {
     });
     if (!confirmed) return;
     trackEvent('nav', 'reset');
-    detached('nav.order', updateConfig({ navOrder: DEFAULT_NAV_ORDER }));
+    detached(
+      'nav.order',
+      updateConfig(() => ({ navOrder: DEFAULT_NAV_ORDER })),
+    );
   };
 }

@@ -89,26 +89,37 @@ test('a window on a computer whose clock is three hours ahead tells ages by the 
 
 test('what is typed into the settings while the station is away is stored once it is back', async () => {
   const context = await browser.newContext({ viewport: { width: 1280, height: 800 } });
-  const [texts, channel] = [await context.newPage(), await context.newPage()];
+  const [texts, channel, templates] = [await context.newPage(), await context.newPage(), await context.newPage()];
   const words = texts.getByRole('textbox', { name: 'Confirm message' });
   const saved = texts.getByRole('button', { name: /From the hill/ });
   const name = channel.getByRole('textbox', { name: 'Name' });
   await host.open(texts, '/settings/ota');
   await host.open(channel, '/radio/channel/radio');
-  await Promise.all([words.waitFor(), name.waitFor()]);
+  await host.open(templates, '/settings/templates');
+  const restore = templates.getByRole('button', { name: 'Restore defaults' });
+  await Promise.all([words.waitFor(), name.waitFor(), restore.waitFor()]);
 
   await host.kill();
-  await Promise.all([texts, channel].map((window) => window.getByText('The station doesn’t answer').waitFor()));
+  await Promise.all(
+    [texts, channel, templates].map((window) => window.getByText('The station doesn’t answer').waitFor()),
+  );
   await words.fill('Thanks a lot');
   await texts.getByRole('button', { name: 'Add a message' }).click();
   await texts.getByRole('textbox', { name: 'Message', exact: true }).fill('From the hill');
   await texts.getByRole('button', { name: 'Save', exact: true }).click();
   await name.fill('Cellar');
   await name.press('Tab');
+  // Nothing happens, and must not later, when it would take with it what was typed since.
+  await restore.click();
+  await templates.getByRole('alertdialog').getByRole('button', { name: 'Restore defaults' }).click();
+  await templates.getByRole('button', { name: /^QSL/ }).click();
+  await templates.getByRole('textbox', { name: 'Message', exact: true }).fill('Thanks and 73');
 
   await host.start();
   await Promise.all([saved.waitFor(), channel.getByRole('heading', { name: 'Cellar' }).waitFor()]);
   await Promise.all([texts.reload(), channel.reload()]);
   await Promise.all([saved.waitFor(), name.waitFor()]);
   expect([await words.inputValue(), await name.inputValue()]).toEqual(['Thanks a lot', 'Cellar']);
+  await templates.reload();
+  await templates.getByText('Thanks and 73').waitFor();
 });

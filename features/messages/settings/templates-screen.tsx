@@ -77,10 +77,10 @@ export function MessageTemplatesScreen() {
     });
     if (!confirmed) return;
     setEditing(null);
-    await updateConfig({
+    await updateConfig(() => ({
       messageTemplates: DEFAULT_MESSAGE_TEMPLATES,
       messageTemplateGroups: DEFAULT_TEMPLATE_GROUPS,
-    });
+    }));
   }
 
   const first = sections[0];
