@@ -232,7 +232,7 @@ export const services: MessageCatalog = {
   'ota.fillIn.count': '{used} von {max}',
   'ota.fillIn.tooLong': 'Um {over} zu lang. Kürzen Sie es zum Senden.',
   'ota.about': 'etwa {distance}',
-  'ota.seg.air': 'Auf Sendung',
+  'ota.seg.air': 'On Air',
   'ota.seg.ops': 'Ihre Ops',
   'ota.seg.record': 'Ihre Bilanz',
   'ota.home.settings': 'Quorvik-Einstellungen',

@@ -233,7 +233,7 @@ export const services: MessageCatalog = {
   'ota.about': 'environ {distance}',
   'ota.seg.air': 'Sur l’air',
   'ota.seg.ops': 'Vos ops',
-  'ota.seg.record': 'Votre palmarès',
+  'ota.seg.record': 'Palmarès',
   'ota.home.settings': 'Réglages Quorvik',
   'ota.home.what':
     'Quorvik est un jeu sur l’air : un opérateur émet de n’importe où, d’autres l’appellent par APRS et un robot note chaque contact.',

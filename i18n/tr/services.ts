@@ -229,7 +229,7 @@ export const services: MessageCatalog = {
   'ota.fillIn.tooLong': '{over} fazla uzun. Göndermek için kısaltın.',
   'ota.about': 'yaklaşık {distance}',
   'ota.seg.air': 'Yayında',
-  'ota.seg.ops': 'Operasyonlarım',
+  'ota.seg.ops': 'Operasyonlar',
   'ota.seg.record': 'Karnem',
   'ota.home.settings': 'Quorvik ayarları',
   'ota.home.what':
