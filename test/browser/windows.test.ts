@@ -107,6 +107,7 @@ test('what is typed into the settings while the station is away is stored once i
   await texts.getByRole('button', { name: 'Add a message' }).click();
   await texts.getByRole('textbox', { name: 'Message', exact: true }).fill('From the hill');
   await texts.getByRole('button', { name: 'Save', exact: true }).click();
+  await channel.bringToFront();
   await name.fill('Cellar');
   await name.press('Tab');
   // Nothing happens, and must not later, when it would take with it what was typed since.
