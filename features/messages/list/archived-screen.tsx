@@ -35,7 +35,7 @@ import { ListRow } from '../../threads/list-row';
 import { threadName } from '../conversation/thread-names';
 import { activityAge } from './listed-threads';
 import { ThreadMenu } from './thread-menu';
-import { STATIONS } from './thread-row';
+import { STATION_KINDS } from './thread-row';
 
 /** The conversations that were put away. */
 export function ArchivedScreen() {
@@ -190,7 +190,7 @@ function ArchivedRow({ row: { thread, selected }, first, open, openMenu }: Archi
         <View style={styles.content}>
           <Avatar kind={kind} label={name} muted={thread.muted} />
           <View style={styles.texts}>
-            {STATIONS.has(kind) ? (
+            {STATION_KINDS.has(kind) ? (
               <Callsign value={name} />
             ) : (
               <Text numberOfLines={1} style={type.callsign}>

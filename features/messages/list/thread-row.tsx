@@ -27,7 +27,7 @@ import type { ListedThread } from './listed-threads';
 const ROW_EDGE = 14;
 
 /** Kinds whose peers are stations, and stand in the list as callsigns. */
-export const STATIONS: ReadonlySet<ThreadKind> = new Set(['direct', 'service', 'packet']);
+export const STATION_KINDS: ReadonlySet<ThreadKind> = new Set(['direct', 'service', 'packet']);
 
 interface ThreadRowProps {
   readonly row: ListedThread;
@@ -88,7 +88,7 @@ function NameLine({ row: { thread, name, provenance, groupOff } }: { readonly ro
   const { kind, peer, muted } = thread;
   return (
     <View style={styles.nameLine}>
-      {STATIONS.has(kind) ? (
+      {STATION_KINDS.has(kind) ? (
         <Callsign value={peer} provenance={provenance} />
       ) : (
         <Text numberOfLines={1} style={styles.name}>
