@@ -7,6 +7,7 @@ import type { ServiceCommand } from '../../features/services/manifest';
 import type { ServiceRegistry } from '../../features/services/service-directory';
 import { isFeatureOn } from '../../foundation/remote/feature-flags';
 import type { SendTarget } from '../../links/transport-hub';
+import { groupThreadName, type Message } from '../../storage';
 import type { LinkStatusRow } from '../app-engine';
 
 /** Which kinds of links are up among those with the given ids; without ids, among all. */
@@ -45,6 +46,11 @@ interface RoutedMessage {
 /** The channels on which a group's messages go out; null for a callsign that is no group's name. */
 export function groupChannelsOf({ messageGroups }: AppConfig, to: Callsign): readonly string[] | null {
   return groupSendVia(messageGroups, to, isFeatureOn('group-messages'));
+}
+
+/** Whether a message was written in the room of a group, be it listed by now or not. */
+export function isToGroup({ threadId }: Message): boolean {
+  return groupThreadName(threadId) !== null;
 }
 
 /** The ids of the channels that a message may use; none means all. */
