@@ -55,6 +55,8 @@ beforeAll(async () => {
 });
 beforeEach(async () => {
   vi.restoreAllMocks();
+  // Without it the clock would stay where the test before has set it, and every tile would be old.
+  vi.useRealTimers();
   vi.useFakeTimers({ toFake: ['Date'] });
   await clearMapCache();
   asked.length = 0;
