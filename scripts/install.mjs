@@ -97,15 +97,12 @@ async function makeBindings(compiledAhead) {
   if (!(await databaseOpens())) throw new Failure('The SQLite binding does not load, although it was built anew.');
 }
 
-/** It doesn't after a change to another version of Node.js either. */
+/**
+ * It doesn't after a change to another version of Node.js either. A process of its own tries it: Linux keeps a binding that
+ * failed to load, and whoever has tried it gets it again in place of the one that was built anew.
+ */
 async function databaseOpens() {
-  try {
-    const { default: Database } = await import('better-sqlite3');
-    new Database(':memory:').close();
-    return true;
-  } catch {
-    return false;
-  }
+  return (await failureOf('--eval', ["new (require('better-sqlite3'))(':memory:').close()"])) === null;
 }
 
 /** How make and node-gyp say so on Linux, macOS and Windows. */
