@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { HARDWARE_PACKAGES } from './build.mjs';
 import { Failure } from './command.mjs';
@@ -79,6 +79,10 @@ async function compileAhead() {
   const wanted = packagesIn('package-lock.json');
   const packages = COMPILED.map((name) => `${name}@${wanted[`node_modules/${name}`].version}`);
   rmSync(AHEAD, { recursive: true, force: true });
+  mkdirSync(AHEAD, { recursive: true });
+  // From version 12 on, npm lets only those packages compile anything that the folder allows.
+  const allowScripts = Object.fromEntries(COMPILED.map((name) => [name, true]));
+  writeFileSync(join(AHEAD, 'package.json'), JSON.stringify({ allowScripts }));
   await npm('install', '--prefix', AHEAD, ...packages).catch(() => {});
 }
 
