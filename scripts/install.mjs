@@ -86,7 +86,8 @@ async function compileAhead() {
   await npm('install', '--prefix', AHEAD, ...packages).catch(() => {});
 }
 
-async function makeBindings(compiledAhead) {
+/** Has SQLite's binding fit this version of Node.js. */
+export async function makeBindings(compiledAhead) {
   if (await databaseOpens()) return;
   const announcement = 'Building the SQLite binding for this version of Node.js…';
   await withProgress(announcement, async () => {
@@ -95,10 +96,17 @@ async function makeBindings(compiledAhead) {
       const made = join(AHEAD, 'node_modules', name, 'build');
       if (compiledAhead && existsSync(made)) renameSync(made, join(PROJECT, 'node_modules', name, 'build'));
     }
-    if (!(await databaseOpens())) await npm('rebuild', ...COMPILED);
+    if (!(await databaseOpens())) await rebuild();
   });
   rmSync(AHEAD, { recursive: true, force: true });
   if (!(await databaseOpens())) throw new Failure('The SQLite binding does not load, although it was built anew.');
+}
+
+async function rebuild() {
+  // A station that still runs would crash if the binding that it has loaded were written over. Windows refuses both.
+  const loaded = join(PROJECT, 'node_modules', 'better-sqlite3', 'build');
+  if (process.platform !== 'win32') rmSync(loaded, { recursive: true, force: true });
+  await npm('rebuild', ...COMPILED);
 }
 
 /**
