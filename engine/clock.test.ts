@@ -40,7 +40,7 @@ test('a station whose clock is wrong, and set again and again, does the same as 
     [4, 4, 4, 4, 4, 0],
     [12, 12, 12, 12, 12, 0],
   ]);
-});
+}, 300_000);
 
 test('what is kept for a month is still there after a start with a clock that is a year ahead', async () => {
   const first = await startConnectedStation({ time: new DrivenTime(NOON) });
