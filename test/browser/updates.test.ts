@@ -41,7 +41,7 @@ test.runIf(canTry)(
     };
 
     // Another runtime needs the whole archive, which breaks off in the middle.
-    await publish(installed, makers, { version: '1.0.0', runtime: 'newer' });
+    await publish(installed, makers, { version: '1.0.0', runtime: 'newer' }, startSlowly);
     const announced = makers.announcement as { readonly manifest: string };
     makers.announcement = { ...announced, manifest: announced.manifest.replace('1.0.0', '1.0.1') };
     await press('CHECK FOR UPDATES');
@@ -75,6 +75,12 @@ test.runIf(canTry)(
   },
   300_000,
 );
+
+/** A quick computer would have the station back before the page tells that it is away. */
+function startSlowly(folder: string): void {
+  const start = join(folder, 'host/start.mjs');
+  writeFileSync(start, `await new Promise((go) => setTimeout(go, 2000));\n${readFileSync(start, 'utf8')}`);
+}
 
 /** Makes a release out of the one that is installed, and announces it as the makers do. */
 async function publish(
