@@ -24,7 +24,7 @@ export async function installMissing({ onlyToRun = false, meanwhile = async () =
   if (!areInstalled(wanted)) {
     // "ci" leaves the lock file alone, but starts by deleting all that is installed.
     const way = existsSync(join(PROJECT, 'node_modules')) ? 'install' : 'ci';
-    if (way === 'ci') compiledAhead = compileAhead();
+    if (way === 'ci') compiledAhead = compileAhead().catch(() => {});
     await withProgress('Installing packages. The first time this takes a few minutes…', async (report) => {
       const counting = setInterval(() => report(unpackedShare(wanted)), 1000);
       await npm(way, '--ignore-scripts', ...omitted).finally(() => clearInterval(counting));
@@ -83,7 +83,7 @@ async function compileAhead() {
   // From version 12 on, npm lets only those packages compile anything that the folder allows.
   const allowScripts = Object.fromEntries(COMPILED.map((name) => [name, true]));
   writeFileSync(join(AHEAD, 'package.json'), JSON.stringify({ allowScripts }));
-  await npm('install', '--prefix', AHEAD, ...packages).catch(() => {});
+  await npm('install', '--prefix', AHEAD, ...packages);
 }
 
 /** Has SQLite's binding fit this version of Node.js. */
