@@ -138,11 +138,14 @@ const WITHOUT_SOURCES = new Set([
 
 /** Every file that may end up in the page or the host. */
 export function sourceFiles(folder = '') {
-  return readdirSync(join(PROJECT, folder), { withFileTypes: true }).flatMap((entry) => {
+  const entries = readdirSync(join(PROJECT, folder), { withFileTypes: true });
+  // People also keep a station's data in here, or what it prints, and both change all the time.
+  if (folder !== '' && entries.some(({ name }) => name === 'host.lock')) return [];
+  return entries.flatMap((entry) => {
     const path = folder === '' ? entry.name : `${folder}/${entry.name}`;
     if (entry.name.startsWith('.') || WITHOUT_SOURCES.has(path)) return [];
     if (entry.isDirectory()) return sourceFiles(path);
-    return /\.test\.tsx?$|\.md$/.test(path) ? [] : [path];
+    return /\.test\.tsx?$|\.(md|log|out)$/.test(path) ? [] : [path];
   });
 }
 
