@@ -121,6 +121,9 @@ async function databaseOpens() {
 const WITHOUT_COMPILER =
   /find Python|find VS|No Xcode|not found: make|(g\+\+|c\+\+|cc|gcc|clang\+\+): (No such file|not found|command not found)/;
 
+/** How shells say so when make names them a folder with brackets or quotation marks in its path. */
+const WITH_STRANGE_PATH = /sh: .*(syntax error|unexpected EOF)/i;
+
 async function npm(...args) {
   const said = await failureOf(npmProgram(), [...args, '--loglevel=error'], { JOBS: 'max' });
   if (said === null) return;
@@ -128,6 +131,11 @@ async function npm(...args) {
     throw new Failure(
       'The SQLite binding has to be compiled here, and a C++ compiler or Python is missing. ' +
         'On Debian and Ubuntu "sudo apt install build-essential python3" installs both.',
+    );
+  if (/gyp ERR!/.test(said) && WITH_STRANGE_PATH.test(said))
+    throw new Failure(
+      `The SQLite binding has to be compiled here, which fails in ${PROJECT}\n` +
+        'Move this folder to a place without brackets and quotation marks in its path, and start again there.',
     );
   throw new Failure(`${said}\nnpm could not install the packages; its reasons stand above.`);
 }
