@@ -15,7 +15,10 @@ export async function withProgress(announcement, work) {
   const draw = () => {
     if (underWay[0] !== draw) return;
     const seconds = Math.round((Date.now() - since) / 1000);
-    process.stdout.write(`\r${announcement} ${percent}${seconds} s\x1b[K`);
+    const taken = ` ${percent}${seconds} s`;
+    // A line that wraps would be drawn below itself, again and again.
+    const room = Math.max(0, (process.stdout.columns || 80) - taken.length - 1);
+    process.stdout.write(`\r${announcement.slice(0, room)}${taken}\x1b[K`);
   };
   underWay.push(draw);
   draw();
