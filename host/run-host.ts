@@ -55,6 +55,8 @@ export { stopStation } from './running-station';
 interface HostOptions {
   /** 0 lets the system choose. */
   readonly port: number;
+  /** Somebody has named it; else it is the usual one, which may belong to the station of another user of the computer. */
+  readonly isPortChosen: boolean;
   /** Null for the user's own data directory. */
   readonly data: string | null;
   /** Whether to show the page in the system's browser. */
@@ -126,7 +128,7 @@ interface Host {
   stop(): Promise<void>;
 }
 
-async function startHost({ port, data, flags, bundler }: HostOptions): Promise<Host> {
+async function startHost({ port, isPortChosen, data, flags, bundler }: HostOptions): Promise<Host> {
   const installation = ownInstallation();
   const directory = holdDataDirectory(data ?? usualDataDirectory());
   if (installation) {
@@ -149,7 +151,8 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
   commands.add(sstvCommands(commands.emit, channels));
   commands.add(cwCommands(commands.emit, channels));
   commands.add(osCommands(commands.emit));
-  commands.add(autostartCommands(directory.path, ['--at-login', `--port=${port}`, ...flagOptions(flags)]));
+  const chosenPort = isPortChosen ? [`--port=${port}`] : [];
+  commands.add(autostartCommands(directory.path, ['--at-login', ...chosenPort, ...flagOptions(flags)]));
   const updatesItself = canUpdate(installation);
   const replaced = new Promise<void>((startAgain) => {
     if (!updatesItself) return;
@@ -173,7 +176,8 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
 
   // A taken port is found out before anything is sent on the air.
   const page = bundler ? devPage(bundler, info) : builtPage(BUILT_PAGE, info);
-  const windows = await openWindowServer(port, withKeptFiles(withMapRegions(withPlanet(page))));
+  const withFiles = withKeptFiles(withMapRegions(withPlanet(page)));
+  const windows = await openWindowServer(port, withFiles, { orAnother: !isPortChosen });
   const openPage = () => openInSystem(windows.addressForOnce());
   // The station's modules read small files and flags while they load, so they are loaded after all that is set above.
   const { startStation } = await import('../engine/station');

@@ -39,6 +39,7 @@ export function readHostOptions(typed = FROM_SOURCE, args = process.argv.slice(2
   }
   return {
     port: readPort(given.port),
+    isPortChosen: given.port !== undefined,
     // npm runs in the project's folder; the person who typed the path may be in another.
     data: given.data === undefined ? null : resolve(process.env.INIT_CWD ?? '', given.data),
     open: !given['no-open'] && !given['at-login'],

@@ -66,6 +66,15 @@ test('a window learns when it is time to open its socket, and whether it may', a
   await starting.stop();
 });
 
+test('the station of a second user of the computer takes another port, but not in place of one that was asked for', async () => {
+  const taken = Number(new URL(origin).port);
+  const page = { answer: () => {} };
+  await expect(openWindowServer(taken, page)).rejects.toThrow(`Port ${taken} is taken`);
+  const second = await openWindowServer(taken, page, { orAnother: true });
+  expect(new URL(second.startAddress).port).not.toBe(String(taken));
+  await second.stop();
+});
+
 test('the address that a browser is started with lets in once', async () => {
   const address = server.addressForOnce();
   expect(await get(address)).toMatchObject({ status: 200, cookie });
