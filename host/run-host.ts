@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
+import { isatty } from 'node:tty';
 import { fileURLToPath } from 'node:url';
 import { API_BASE_URL, RELEASE_KEY } from '../foundation/build-settings';
 import type { DesktopHostInfo } from '../foundation/desktop';
@@ -82,7 +83,9 @@ export async function runHost(options: HostOptions): Promise<number> {
     if (options.open) await host.openPage().catch(sayUnopened);
     receiveWhileHalted();
     followTimeZone();
-    const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'].map((signal) => once(process, signal));
+    const signals = ['SIGINT', 'SIGTERM', ...(outlivesTerminal(options) ? [] : ['SIGHUP'])].map((signal) =>
+      once(process, signal),
+    );
     // They come twice when a terminal is closed or somebody signs out. Only a second Ctrl-C is to cut the closing off.
     let hasTerminal = true;
     process.on('SIGTERM', () => {});
@@ -108,6 +111,14 @@ export async function runHost(options: HostOptions): Promise<number> {
     console.error(`${error.message}.`);
     return 1;
   }
+}
+
+/**
+ * Whether somebody has started it with "nohup", as one does over SSH. Node.js hears the signal all the same, but of what
+ * it reads and writes nothing is a terminal then.
+ */
+function outlivesTerminal({ atLogin }: HostOptions): boolean {
+  return !atLogin && ![0, 1, 2].some(isatty);
 }
 
 /** A radio that hangs, or whatever else doesn't close, must not keep a newer release from its turn. */

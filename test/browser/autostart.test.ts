@@ -1,6 +1,8 @@
-import { execFile } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import type { Browser } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -28,8 +30,8 @@ function whatStartsAtLogin(): readonly string[] {
   return texts.filter((text) => text.includes(`--data=${host.data}`));
 }
 
-async function run(script: string): Promise<string> {
-  const { stdout } = await promisify(execFile)(process.execPath, [script, '--data', host.data, '--no-open']);
+async function run(script: string, data = host.data): Promise<string> {
+  const { stdout } = await promisify(execFile)(process.execPath, [script, '--data', data, '--no-open']);
   return stdout;
 }
 
@@ -47,4 +49,14 @@ test('the computer starts the station if told to, and whoever comes later finds 
   expect(await run('scripts/host.mjs')).toContain(host.address);
   expect(await run('scripts/stop.mjs')).toMatch('The station has stopped');
   expect(await run('scripts/stop.mjs')).toMatch('No station is running');
+});
+
+test.skipIf(process.platform === 'win32')('a station that was started with "nohup" outlives its terminal', async () => {
+  const data = join(host.data, 'second');
+  const command = ['scripts/host.mjs', '--port', '0', '--data', data, '--no-open'];
+  const station = spawn(process.execPath, command, { stdio: ['ignore', 'pipe', 'ignore'] });
+  await once(station.stdout, 'data');
+  station.kill('SIGHUP');
+  await sleep(1000);
+  expect(await run('scripts/stop.mjs', data)).toMatch('The station has stopped');
 });
