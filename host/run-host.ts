@@ -80,7 +80,7 @@ export async function runHost(options: HostOptions): Promise<number> {
       console.log(`The station runs. Its page: ${host.startAddress}`);
       console.log('Closing the page leaves it running; Ctrl-C stops it.');
     }
-    if (options.open) await host.openPage().catch(sayUnopened);
+    if (options.open) await host.openPage().catch((error: Error) => sayUnopened(error, host.startAddress));
     receiveWhileHalted();
     followTimeZone();
     const signals = ['SIGINT', 'SIGTERM', ...(outlivesTerminal(options) ? [] : ['SIGHUP'])].map((signal) =>

@@ -23,12 +23,16 @@ export async function showRunningStation(station: StationRuns, open: boolean): P
   if (!open) return 0;
   const invitation = await ask(station, 'POST');
   if (invitation === null) return 1;
-  await openInSystem(invitation).catch(sayUnopened);
+  await openInSystem(invitation).catch((error: Error) => sayUnopened(error, invitation));
   return 0;
 }
 
-export function sayUnopened({ message }: Error): void {
+export function sayUnopened({ message }: Error, address: string): void {
   console.log(`Your browser did not open it: ${message}.`);
+  // Whoever came by SSH sits at another computer, where this address leads nowhere.
+  if (!process.env.SSH_CONNECTION) return;
+  const { port } = new URL(address);
+  console.log(`To open it at your own computer, connect with "ssh -L ${port}:127.0.0.1:${port} …".`);
 }
 
 /** Stops the station of a data directory, wherever it was started. Answers the exit code. */
