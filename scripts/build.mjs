@@ -1,9 +1,8 @@
 import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import { Failure } from './command.mjs';
 import { withProgress } from './progress.mjs';
-import { buildSettings, failureOf, PROJECT } from './project.mjs';
+import { buildSettings, failureHere, failureOf, PROJECT } from './project.mjs';
 
 /** Builds the page and the host into `build/`, each only when one of its files or a build setting has changed since. */
 export async function buildWhatChanged() {
@@ -92,7 +91,7 @@ async function buildPage(folder) {
   const said = await failureOf('node_modules/expo/bin/cli', ['export', '-p', 'web', '--output-dir', folder], {
     EXPO_OFFLINE: '1',
   });
-  if (said !== null) throw new Failure(`${said}\nThe page could not be built; the reasons stand above.`);
+  if (said !== null) throw failureHere(`${said}\nThe page could not be built; the reasons stand above.`);
   cutScript(folder);
 }
 
@@ -119,7 +118,7 @@ function cutScript(folder) {
 async function buildHost(folder) {
   const { build } = await import('esbuild');
   await build({ ...HOST, outdir: folder }).catch(() => {
-    throw new Failure('The host could not be built; the reasons stand above.');
+    throw failureHere('The host could not be built; the reasons stand above.');
   });
 }
 

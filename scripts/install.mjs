@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { HARDWARE_PACKAGES } from './build.mjs';
 import { Failure } from './command.mjs';
 import { withProgress } from './progress.mjs';
-import { failureOf, PROJECT } from './project.mjs';
+import { failureHere, failureOf, PROJECT } from './project.mjs';
 
 /**
  * Installs the packages that are missing or have another version than the lock file says. Running the station takes a
@@ -137,7 +137,7 @@ async function npm(...args) {
       `The SQLite binding has to be compiled here, which fails in ${PROJECT}\n` +
         'Move this folder to a place without brackets and quotation marks in its path, and start again there.',
     );
-  throw new Failure(`${said}\nnpm could not install the packages; its reasons stand above.`);
+  throw failureHere(`${said}\nnpm could not install the packages; its reasons stand above.`);
 }
 
 /** The npm that called us, or the one that came with this Node.js. */

@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { existsSync } from 'node:fs';
+import { accessSync, constants, existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { Failure } from './command.mjs';
 
 /** The project's folder, whatever folder a command was called from. */
 export const PROJECT = fileURLToPath(new URL('..', import.meta.url));
@@ -16,6 +17,30 @@ if (existsSync(SETTINGS)) process.loadEnvFile(SETTINGS);
 export function buildSettings() {
   const settings = Object.entries(process.env).filter(([name]) => name.startsWith('EXPO_PUBLIC_'));
   return createHash('sha256').update(JSON.stringify(settings.sort())).digest('hex');
+}
+
+/**
+ * Why nothing could be installed or built: for the reason given, unless this user may not write here. "sudo npm start"
+ * leaves folders behind that belong to the administrator, and npm's own advice is to go on like that.
+ */
+export function failureHere(reason) {
+  const folders = ['', 'node_modules', 'build', '.expo'].map((name) => join(PROJECT, name));
+  const foreign = folders.find((path) => existsSync(path) && !isWritable(path));
+  if (!foreign) return new Failure(reason);
+  return new Failure(
+    `This account may not write to ${foreign}\n` +
+      `If the folder is somebody else's, make a copy of your own. If it is yours, this gives it back to you:\n` +
+      `sudo chown -R $USER '${PROJECT}'`,
+  );
+}
+
+function isWritable(path) {
+  try {
+    accessSync(path, constants.W_OK);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** Runs a Node.js program in this terminal, and answers its exit code. */
