@@ -1,3 +1,4 @@
+import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
@@ -34,7 +35,7 @@ export default defineConfig({
         resolve: {
           extensions: ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'],
           mainFields: ['browser', 'module', 'main'],
-          alias: { 'expo-router': new URL('test/screen-router.tsx', import.meta.url).pathname },
+          alias: { 'expo-router': fileURLToPath(new URL('test/screen-router.tsx', import.meta.url)) },
         },
         test: {
           name: 'screens',
