@@ -21,13 +21,14 @@ export async function installMissing({ onlyToRun = false, meanwhile = async () =
     ([path, { dev, optional }]) => path !== '' && !optional && !(dev && withoutTools),
   );
   let compiledAhead;
-  if (!areInstalled(wanted)) {
-    // "ci" leaves the lock file alone, but starts by deleting all that is installed.
-    const way = existsSync(join(PROJECT, 'node_modules')) ? 'install' : 'ci';
-    if (way === 'ci') compiledAhead = compileAhead().catch(() => {});
+  const isWhole = existsSync(join(PROJECT, INSTALLED)) && !existsSync(UNFINISHED);
+  if (!isWhole || !areInstalled(wanted)) {
+    if (!isWhole) compiledAhead = compileAhead().catch(() => {});
     await withProgress('Installing packages. The first time this takes a few minutes…', async (report) => {
       const counting = setInterval(() => report(unpackedShare(wanted)), 1000);
-      await npm(way, '--ignore-scripts', ...omitted).finally(() => clearInterval(counting));
+      // "ci" leaves the lock file alone, but starts by deleting all that is installed.
+      const installing = isWhole ? addPackages(...omitted) : npm('ci', '--ignore-scripts', ...omitted);
+      await installing.finally(() => clearInterval(counting));
     });
   }
   // Without them there is a station all the same.
@@ -44,11 +45,23 @@ export async function installHardwarePackages(omitted = []) {
   if (areInstalled(wanted.map(([name, version]) => [`node_modules/${name}`, { version }]))) return;
   const packages = wanted.map((nameAndVersion) => nameAndVersion.join('@'));
   await withProgress('Installing what sound cards and Bluetooth need…', () =>
-    npm('install', '--no-save', '--ignore-scripts', ...omitted, ...packages),
+    addPackages('--no-save', ...omitted, ...packages),
   );
 }
 
+/** npm writes it when it is done. */
 const INSTALLED = 'node_modules/.package-lock.json';
+const UNFINISHED = join(PROJECT, 'node_modules', '.unfinished');
+
+/** Whoever ends this halfway leaves a sign: npm would take packages that are half unpacked for whole ones. */
+async function addPackages(...args) {
+  try {
+    writeFileSync(UNFINISHED, '');
+  } catch ({ message }) {
+    throw failureHere(`The packages can't be changed: ${message}`);
+  }
+  await npm('install', '--ignore-scripts', ...args).finally(() => rmSync(UNFINISHED, { force: true }));
+}
 
 /** npm's own list of them is not enough: it may have been copied from another folder, or outlived a package. */
 function areInstalled(wanted) {
