@@ -9,7 +9,7 @@ import { readAppLog } from '../../foundation/logs/app-log';
 import { withMapRegions } from '../../host/maps/map-regions';
 import { dataFolder } from '../../native/data-folder';
 import { regionFiles } from '../../native/map-regions/index.node';
-import { parsePmtilesHeader, regionFileName } from '../../native/map-regions/region-file';
+import { lacksItsEnd, parsePmtilesHeader, regionFileName } from '../../native/map-regions/region-file';
 import { FakeMapFiles } from '../../test/fake-map-files';
 import type { ManifestRegion } from './map-manifest';
 import { groupCatalogue, searchCatalogue } from './region-catalogue';
@@ -151,6 +151,12 @@ test('a file has another address than a former one of its name, of which an open
   const former = await address();
   writeFileSync(path, maps.file);
   expect(await address()).not.toBe(former);
+});
+
+test('a map file that was cut off is told from a whole one', () => {
+  const { length } = maps.file;
+  expect([length, length - 1, 127].map((bytes) => lacksItsEnd(maps.file, bytes))).toEqual([false, true, true]);
+  expect(lacksItsEnd(new TextEncoder().encode('Dear sirs'), 9)).toBe(false);
 });
 
 test('only an archive of vector tiles is a map', () => {

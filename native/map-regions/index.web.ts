@@ -1,10 +1,18 @@
 import { isDesktop } from '../../foundation/desktop';
 import { isRecord } from '../../foundation/json';
-import { CANCELED } from '../downloads/transfer';
+import { CANCELED, failed } from '../downloads/transfer';
 import { pickBrowserFile } from '../outside-files/pick-browser-file';
 import type { RegionOutcome, RegionPicker } from './api';
 import { browserRegions, browserRegionsAvailable, headerOf, importBrowserRegion } from './browser-regions';
-import { invalid, MAP_REGIONS_ADDRESS, outcomeOf, REGION_ENDING, regionFileName } from './region-file';
+import {
+  HEADER_BYTES,
+  invalid,
+  lacksItsEnd,
+  MAP_REGIONS_ADDRESS,
+  outcomeOf,
+  REGION_ENDING,
+  regionFileName,
+} from './region-file';
 
 export const regionFiles = browserRegions;
 
@@ -16,6 +24,8 @@ export const { offlineRegionsAvailable, regionsLieOn, importRegion }: RegionPick
     outcomeOf(async () => {
       const picked = await pickBrowserFile(isDesktop() ? REGION_ENDING : '');
       if (!picked) return CANCELED;
+      const firstBytes = new Uint8Array(await picked.slice(0, HEADER_BYTES).arrayBuffer());
+      if (lacksItsEnd(firstBytes, picked.size)) return failed('its end is missing');
       if (!(await hasBasemapLayers(picked))) return invalid(regionFileName(picked.name));
       return isDesktop() ? bringToStation(picked) : importBrowserRegion(picked);
     }),

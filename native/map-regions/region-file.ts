@@ -33,6 +33,19 @@ export function parsePmtilesHeader(bytes: Uint8Array): PmtilesHeader | null {
   };
 }
 
+/** Where the header tells the place, and then the length, of the directories, the description and the tiles. */
+const SECTIONS_AT = [8, 24, 40, 56];
+
+/** Whether a map file of so many bytes ends before all that its first bytes tell of: a copy that was cut off. */
+export function lacksItsEnd(firstBytes: Uint8Array, bytes: number): boolean {
+  if (!parsePmtilesHeader(firstBytes)) return false;
+  const view = new DataView(firstBytes.buffer, firstBytes.byteOffset);
+  return SECTIONS_AT.some((at) => {
+    const length = view.getBigUint64(at + 8, true);
+    return length > 0 && view.getBigUint64(at, true) + length > bytes;
+  });
+}
+
 /** The name under which a file of that name is stored. */
 export function regionFileName(name: string): string {
   const plain = (name.trim() || 'region').replace(/[^A-Za-z0-9._-]+/g, '-');
