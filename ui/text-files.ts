@@ -132,14 +132,20 @@ export async function writeTextStreamToFolder(
   }
 }
 
+interface TextFilePick {
+  readonly mimeTypes?: readonly string[];
+  /** Of a longer file the beginning will do. */
+  readonly mostBytes?: number;
+}
+
 /** Reads a text file that the operator picks. */
-export async function pickTextFile(options: { readonly mimeTypes?: readonly string[] } = {}): Promise<PickedTextFile> {
+export async function pickTextFile(options: TextFilePick = {}): Promise<PickedTextFile> {
   let fileName: string | null = null;
   try {
     const file = await outsideFiles.pickFile(options.mimeTypes ?? DEFAULT_PICK_MIME_TYPES);
     if (!file) return { canceled: true, fileName, text: null, error: null };
     fileName = file.name;
-    return { canceled: false, fileName, text: await file.text(), error: null };
+    return { canceled: false, fileName, text: await file.text(options.mostBytes), error: null };
   } catch (error) {
     return { canceled: false, fileName, text: null, error: errorText(error) };
   }

@@ -45,7 +45,8 @@ interface PickedFile {
   readonly size: number | null;
   /** Where the phone's modules find it; null on a page. */
   readonly uri: string | null;
-  text(): Promise<string>;
+  /** Browsers answer nothing for a file that is too long for one text: `mostBytes` of its beginning may do. */
+  text(mostBytes?: number): Promise<string>;
   bytes(): Promise<Uint8Array<ArrayBuffer>>;
 }
 

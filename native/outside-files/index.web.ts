@@ -47,7 +47,7 @@ export const outsideFiles: OutsideFiles = {
         mimeType: file.type || null,
         size: file.size,
         uri: null,
-        text: () => file.text(),
+        text: (mostBytes) => file.slice(0, mostBytes).text(),
         bytes: async () => new Uint8Array(await file.arrayBuffer()),
       }
     );

@@ -5,6 +5,8 @@ const CAPTURE_KIND: FileKind = { mimeType: 'application/x-ndjson', uti: 'public.
 const PICKED_MIME_TYPES = [CAPTURE_KIND.mimeType, 'application/json', 'text/plain', '*/*'];
 /** More packets than this are left in the file. */
 export const MOST_PACKETS = 200_000;
+/** Room for all of them, however long they are. The log of a busy month is longer than a text can be. */
+const MOST_BYTES = 256 * 1024 * 1024;
 
 /** Writes a packet log piece by piece into a folder that the operator picks. */
 export function writeCaptureToFolder(name: string, produce: Parameters<typeof writeTextStreamToFolder>[2]) {
@@ -20,6 +22,6 @@ export interface CapturePick {
 
 /** Reads a packet log that the operator picks. */
 export async function pickCapture(limit = MOST_PACKETS): Promise<CapturePick> {
-  const { text, ...picked } = await pickTextFile({ mimeTypes: PICKED_MIME_TYPES });
+  const { text, ...picked } = await pickTextFile({ mimeTypes: PICKED_MIME_TYPES, mostBytes: MOST_BYTES });
   return { ...picked, parsed: text === null ? null : readPacketLog(text, { limit }) };
 }
