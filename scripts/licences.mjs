@@ -21,7 +21,8 @@ export function writeLicences() {
     }
   }
   const chapters = [...librariesByText].map(([text, libraries]) => `${[...libraries].join('\n')}\n\n${text}\n`);
-  const all = chapters.join(`\n${'-'.repeat(80)}\n\n`);
+  // Without the mark in front, browsers take the file for another encoding than UTF-8.
+  const all = `\ufeff${chapters.join(`\n${'-'.repeat(80)}\n\n`)}`;
   const path = join(PROJECT, FILE);
   if (!existsSync(path) || readFileSync(path, 'utf8') !== all) writeFileSync(path, all);
 }
