@@ -75,13 +75,18 @@ function PictureView({ file }: ViewerProps) {
   const t = useT();
   const address = useFileAddress(file.id);
   const size = usePictureSize(address ?? null);
+  // Phones take photos in formats that many browsers don't know.
+  const [isUnreadable, setUnreadable] = useState(false);
   const { burst, dismiss, toPhotos, download, share } = useFileActions(file);
   return (
     <PictureStage>
       <View style={styles.picture}>
         {address === undefined && <StageSpinner />}
         {address === null && <StageNote text={t('files.view.gone')} />}
-        {address && <ZoomableImage uri={address} size={size} label={file.name} />}
+        {address && !isUnreadable && (
+          <ZoomableImage uri={address} size={size} label={file.name} onError={() => setUnreadable(true)} />
+        )}
+        {isUnreadable && <StageNote text={t('files.view.failed')} />}
       </View>
       <View style={styles.bar}>
         <Text numberOfLines={1} style={styles.caption}>

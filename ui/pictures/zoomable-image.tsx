@@ -34,10 +34,12 @@ interface ZoomableImageProps {
   /** The picture's own size, null until it is known. */
   readonly size: Size | null;
   readonly label: string;
+  /** The picture can't be shown. */
+  readonly onError?: () => void;
 }
 
 /** A picture fitted whole, which fingers, a mouse or a touchpad enlarge and move. It fills its parent. */
-export function ZoomableImage({ uri, size, label }: ZoomableImageProps) {
+export function ZoomableImage({ uri, size, label, onError }: ZoomableImageProps) {
   const motion = useMotion();
   const [laidOut, setLaidOut] = useState<Size>({ width: 0, height: 0 });
   const scale = useSharedValue(1);
@@ -178,6 +180,7 @@ export function ZoomableImage({ uri, size, label }: ZoomableImageProps) {
               accessible
               role="img"
               aria-label={label}
+              onError={onError}
               style={styles.layer}
             />
           </Animated.View>
