@@ -46,11 +46,13 @@ function ActivityRow({ what, warning = false, summary, packetId }: ActivityEntry
   const shared = useShared();
   const styles = useStyles();
   const { type } = useTheme();
+  const line = decodeWireText(summary);
   const texts = (
     <View style={shared.rowText}>
       <Text style={[type.caption, warning && styles.warning]}>{what}</Text>
       <Text numberOfLines={2} style={styles.summary}>
-        {brokenAtHops(decodeWireText(summary))}
+        {/* Where there is nothing to press, people can copy the line, and would copy the invisible marks with it. */}
+        {packetId === null ? line : brokenAtHops(line)}
       </Text>
     </View>
   );
