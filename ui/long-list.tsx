@@ -1,14 +1,18 @@
 import { createContext, type ReactNode, use } from 'react';
-import { useWindowDimensions, View } from 'react-native';
+import { View } from 'react-native';
 import { LongList as PlainList } from '../native/long-list';
 import type { LongListProps } from '../native/long-list/api';
+import { useWindowHeight } from '../native/window-height';
 import { useTheme } from './theme';
 
 const LOW_HEIGHT = 300;
 
-/** As on a page that is enlarged to 400 %: what stands above a list would leave no room for a row, and scrolls with it. */
+/**
+ * As on a page that is enlarged to 400 %: what stands above a list would leave no room for a row, and scrolls with it.
+ * A keyboard that opens changes nothing: a field that moved then would close it again.
+ */
 export function useLowWindow(): boolean {
-  return useWindowDimensions().height < LOW_HEIGHT;
+  return useWindowHeight() < LOW_HEIGHT;
 }
 
 const HeadContext = createContext<ReactNode>(null);

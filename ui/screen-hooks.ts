@@ -8,6 +8,7 @@ import type { BackHandler } from '../native/back-button/api';
 import { pointer } from '../native/pointer';
 import { screenReader } from '../native/screen-reader';
 import { textScale } from '../native/text-scale';
+import { useWindowHeight } from '../native/window-height';
 
 const SHORT_HEIGHT = 480;
 const NARROW_WIDTH = 360;
@@ -16,11 +17,12 @@ const TIGHT_WIDTH = 280;
 const SIDEBAR_FROM = 900;
 
 /**
- * A phone on its side: headers close up, and the tab bar moves to the left. An upright one whose page is enlarged, or half
- * covered by its keyboard, has no width to give away.
+ * A phone on its side: headers close up, and the tab bar moves to the left. An upright one whose page is enlarged has no
+ * width to give away.
  */
 export function useShortWindow(): boolean {
-  const { width, height } = useWindowDimensions();
+  const { width } = useWindowDimensions();
+  const height = useWindowHeight();
   return height < SHORT_HEIGHT && height < width;
 }
 

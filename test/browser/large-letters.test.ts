@@ -41,7 +41,24 @@ test('on a phone, letters or whole pages of twice their size leave nothing outsi
       await expect.poll(() => faults(page), { message: `${path}, ${page === whole ? 'page' : 'letters'}` }).toEqual([]);
     }
   }
+
+  await host.open(whole, '/');
+  const search = whole.getByRole('textbox', { name: 'Search callsign or text' });
+  await search.pressSequentially('N2');
+  await openKeyboard(whole, 170);
+  await whole.keyboard.type('CALL');
+  await expect.poll(() => search.inputValue()).toBe('N2CALL');
 });
+
+/** A phone's keyboard covers the page. The page keeps its height, and less of it is seen. */
+function openKeyboard(page: Page, height: number): Promise<void> {
+  return page.evaluate((height) => {
+    const seen = visualViewport!;
+    Object.defineProperty(seen, 'height', { value: seen.height - height });
+    seen.dispatchEvent(new Event('resize'));
+    return new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)));
+  }, height);
+}
 
 /** Controls that reach out of the window where nothing scrolls sideways, and names that run into each other. */
 function faults(page: Page): Promise<readonly string[]> {
