@@ -37,6 +37,10 @@ test('whoever sees little or nothing can walk the main road, by day and by night
   await page.mouse.wheel(0, 200);
   const title = page.getByRole('heading', { name: 'Messages' });
   await expect.poll(async () => (await title.boundingBox())?.y).toBeLessThan(0);
+  await host.open(page, '/compose');
+  await page.getByRole('radio', { name: 'Bulletin' }).click();
+  await page.getByRole('link', { name: /Everyone in range/ }).hover();
+  await host.open(page, '/');
   await page.setViewportSize(PHONE);
   await row.click();
   await page.getByRole('textbox', { name: 'Message N2CALL-7' }).fill('Yes, since ten');

@@ -8,7 +8,7 @@ import { detached } from '../../../foundation/detached';
 import { type Translate, useT } from '../../../foundation/locale/i18n-provider';
 import { noteApp } from '../../../foundation/logs/app-log';
 import { useFeatureFlag } from '../../../foundation/remote/feature-flags';
-import { CloseButton, capitals, goBack, makeStyles, Touchable, useShared, useTheme } from '../../../ui';
+import { CloseButton, capitals, goBack, makeStyles, Touchable, UnderHead, useShared, useTheme } from '../../../ui';
 import type { ServiceField } from '../../services/manifest';
 import { useServices } from '../../services/use-services';
 import {
@@ -44,8 +44,8 @@ export function ComposeScreen() {
     field.current?.focus();
   }
 
-  return (
-    <View style={[styles.screen, { paddingTop: insets.top }]}>
+  const head = (
+    <>
       <View style={styles.header}>
         <CloseButton onPress={goBack} />
         <Text role="heading" aria-level={1} style={type.screenTitle}>
@@ -63,7 +63,13 @@ export function ComposeScreen() {
         onDown={() => firstKnown.current?.focus()}
       />
       <FieldNote channel={channel} entry={entry} problem={problem} />
-      <ComposeList firstKnown={firstKnown} channel={channel} entry={entry} onWrite={valid ? open : null} />
+    </>
+  );
+  return (
+    <View style={[styles.screen, { paddingTop: insets.top }]}>
+      <UnderHead head={head}>
+        <ComposeList firstKnown={firstKnown} channel={channel} entry={entry} onWrite={valid ? open : null} />
+      </UnderHead>
     </View>
   );
 }
