@@ -42,7 +42,11 @@ interface DeliveryLineProps {
   readonly opens: boolean;
 }
 
-/** Under the words of an own message: when it was written, how far it has come, and what can be done about it. */
+/**
+ * Under the words of an own message: when it was written, how far it has come, and what can be done about it.
+ * Each text that changes is the only one in its element: where the browser translates the page, another would stay as it
+ * was first translated, and a message "Sent" that has long been delivered.
+ */
 export function DeliveryLine({ message, relay = null, opens }: DeliveryLineProps) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -57,7 +61,7 @@ export function DeliveryLine({ message, relay = null, opens }: DeliveryLineProps
   return (
     <View style={styles.line}>
       <Text numberOfLines={1} style={[styles.words, relay ? { color: toneColor(relay.tone) } : stateColor]}>
-        {clock(message.createdAt)} · {word}
+        <Text>{`${clock(message.createdAt)} · ${word}`}</Text>
         {countsAttempts && <AttemptWords message={message} />}
       </Text>
       <DeliveryPips
@@ -76,7 +80,7 @@ export function DeliveryLine({ message, relay = null, opens }: DeliveryLineProps
 function AttemptWords({ message }: { readonly message: Message }) {
   const t = useT();
   const max = useDeliveryDetail(message)?.maxAttempts ?? USUAL_ATTEMPTS;
-  return ` · ${t('thread.attempt', { n: message.attempts, max })}`;
+  return <Text>{` · ${t('thread.attempt', { n: message.attempts, max })}`}</Text>;
 }
 
 /** States that say something new have their colour; waiting is grey. */

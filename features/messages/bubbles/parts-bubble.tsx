@@ -118,7 +118,7 @@ function PartsDelivery({ item }: { readonly item: PartsItem }) {
   return (
     <View style={styles.delivery}>
       <Text numberOfLines={1} style={[styles.words, useStateColor(state)]}>
-        {clock(item.first.createdAt)} · {stopped ?? deliveryStateLabel(state, t)}
+        {`${clock(item.first.createdAt)} · ${stopped ?? deliveryStateLabel(state, t) ?? ''}`}
       </Text>
       <DeliveryPips
         state={state}

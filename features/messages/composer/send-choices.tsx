@@ -62,7 +62,7 @@ function Choice({ text, onChange }: { readonly text: string; readonly onChange?:
   return (
     <Touchable role="button" hitSlop={4} disabled={!onChange} onPress={onChange} style={styles.choice}>
       <Text style={styles.text}>
-        {text}
+        <Text>{text}</Text>
         {onChange && <Text style={styles.change}> {t('thread.sendAs.change')}</Text>}
       </Text>
     </Touchable>

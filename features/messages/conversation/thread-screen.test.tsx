@@ -283,3 +283,24 @@ test('a message shows which links did not take it while that matters', async () 
   await become([{ ...sent, state: 'acked' }]);
   expect(screen.queryByText(/Not sent everywhere/)).toBeNull();
 });
+
+test('a page that the browser translates tells of a message that has arrived', async () => {
+  const sent = storedMessage({ direction: 'out', text: 'hi', wireId: '1', state: 'transmitted', attempts: 2 });
+  const { become } = await openConversation({ id: 'direct:N1PEER' }, [sent], {});
+  const bubble = screen.getByRole('article');
+  translate(bubble);
+  await become([{ ...sent, state: 'acked' }]);
+  expect(bubble.textContent).toMatch(/· Delivered$/);
+});
+
+/** As translators do: a text of their own, in an element of their own, takes the place of each. */
+function translate(element: Element): void {
+  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+  const found: Text[] = [];
+  while (texts.nextNode()) found.push(texts.currentNode as Text);
+  for (const text of found) {
+    const translation = document.createElement('font');
+    translation.textContent = text.data;
+    text.replaceWith(translation);
+  }
+}

@@ -135,8 +135,7 @@ function Preview({ row: { thread } }: { readonly row: ListedThread }) {
   return (
     <View style={styles.previewLine}>
       <Text numberOfLines={1} style={[styles.preview, unreadCount > 0 && styles.unread]}>
-        {isOurs && t('messages.previewYou')}
-        {lastMessageText}
+        {`${isOurs ? t('messages.previewYou') : ''}${lastMessageText ?? ''}`}
       </Text>
       {underWay && (
         <View role="img" aria-label={t(`delivery.state.${lastMessageState}`)}>
