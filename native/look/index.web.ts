@@ -15,7 +15,8 @@ const BOLD_JAPANESE = 'Quilvane Japanese Bold';
  * drawing it again, so the page's sheet does.
  * The focus shows inside a control's edge, since cards cut off what is outside, and in two colours, since controls are
  * filled with the first one.
- * Where the system sets the colours, backgrounds are gone, and with them all that tells what is chosen.
+ * Where the system sets the colours, backgrounds are gone, and with them all that tells what is chosen. Icons alone keep
+ * theirs, and a dark one that stood on a filled button would be black on black.
  * Japanese has no blanks to break lines at: browsers would leave the last letter of a word alone on its own line.
  */
 const PAGE_STYLES = `
@@ -52,6 +53,8 @@ input::placeholder, textarea::placeholder { color: var(--placeholderTextColor, v
   [aria-checked="true"]:not([role="switch"]), [aria-pressed="true"], [aria-selected="true"], [aria-current="page"] {
     outline: 2px solid Highlight; outline-offset: -2px;
   }
+  svg[fill="none"] > path[stroke]:not([stroke="none"]) { stroke: currentColor; }
+  svg[fill="none"] > path[fill]:not([fill="none"]) { fill: currentColor; }
 }
 `;
 
