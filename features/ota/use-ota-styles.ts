@@ -1,4 +1,5 @@
 import type { TextStyle } from 'react-native';
+import { look } from '../../native/look';
 import { fonts, makeStyles, radius, space } from '../../ui';
 
 /** Pages stay this narrow, so that figures remain near the words they belong to. */
@@ -185,14 +186,14 @@ export const useOtaStyles = makeStyles(({ scheme, labelCase, colors, stateColors
     callsign: { fontFamily: fonts.monoSemi, fontSize: 17, color: colors.text },
     callsignSmall: { fontFamily: fonts.monoSemi, fontSize: 14.5, color: colors.text },
     title: { fontFamily: fonts.bodySemi, fontSize: 15, color: colors.text },
-    body: { fontFamily: fonts.body, fontSize: 14.5, lineHeight: 20, color: colors.text },
-    meta: { fontFamily: fonts.body, fontSize: 12.5, lineHeight: 17, color: colors.neutral700 },
+    body: { fontFamily: fonts.body, fontSize: 14.5, ...look.lines(20), color: colors.text },
+    meta: { fontFamily: fonts.body, fontSize: 12.5, ...look.lines(17), color: colors.neutral700 },
     metaStrong: { fontFamily: fonts.bodySemi, color: colors.text },
     mono: { fontFamily: fonts.mono, fontSize: 12, color: colors.neutral700 },
     figure: { fontFamily: fonts.monoSemi, fontSize: 13.5, color: colors.text },
     figureEnding: { color: stateColors.failed },
     link: { fontFamily: fonts.bodySemi, fontSize: 12.5, color: colors.brand700 },
-    problem: { marginTop: 4, fontFamily: fonts.body, fontSize: 12.5, lineHeight: 17, color: stateColors.failed },
+    problem: { marginTop: 4, fontFamily: fonts.body, fontSize: 12.5, ...look.lines(17), color: stateColors.failed },
     said: { paddingHorizontal: 12, paddingVertical: 9, borderRadius: radius.control, backgroundColor: colors.surface },
     input: {
       minHeight: 44,

@@ -1,4 +1,4 @@
-import type { ViewStyle } from 'react-native';
+import type { TextStyle, ViewStyle } from 'react-native';
 
 /** A shadow as the theme names it: light comes from above, so it never moves sideways. */
 interface Shadow {
@@ -33,6 +33,8 @@ export interface Look {
   bar(color: string, width: number): ViewStyle;
   /** The name to give to a text style for one of the app's own faces. */
   fontFamily(face: string, kind: 'sans' | 'mono'): string;
+  /** Lines of this height. Where a browser was told to set small letters larger, they grow with them. */
+  lines(height: number): Pick<TextStyle, 'lineHeight'>;
   /** A box that asks its row for the width of the longest word in it. */
   readonly wholeWords: ViewStyle;
   dressWindow(look: WindowLook): Promise<void>;

@@ -11,6 +11,7 @@ export const look: Look = {
   }),
   bar: (color, width) => ({ experimental_backgroundImage: barImage(color, width) }),
   fontFamily: (face) => face,
+  lines: (lineHeight) => ({ lineHeight }),
   // Phones cannot measure words while they lay out.
   wholeWords: {},
   dressWindow: ({ background }) => setBackgroundColorAsync(background),

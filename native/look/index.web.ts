@@ -63,6 +63,8 @@ export const look: Look = {
   bar: (color, width) => ({ backgroundImage: barImage(color, width) }) as ViewStyle,
   fontFamily: (face, kind) =>
     [face, ...(face.endsWith('Bold') ? [`"${BOLD_JAPANESE}"`] : []), FALLBACK_FACES[kind]].join(', '),
+  // Of letters that the browser sets larger, only "ex" knows the size: "em" stays what the style asked for.
+  lines: (height) => ({ lineHeight: `max(${height}px, 2.2ex)` }) as object,
   wholeWords: { flexBasis: 'min-content' } as object,
   async dressWindow(window) {
     pageSheet();

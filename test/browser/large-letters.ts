@@ -4,7 +4,10 @@ import type { Page } from 'playwright-core';
 export async function enlargeLetters(page: Page, by: number): Promise<void> {
   await page.addInitScript((by) => {
     const enlarged = (css: string) =>
-      css.replace(/(font-size|line-height): ?([\d.]+)px/g, (_, name, size) => `${name}:${Number(size) * by}px`);
+      css.replace(
+        /(font-size: ?|line-height: ?(?:max\()?)([\d.]+)px/g,
+        (_, name, size) => `${name}${Number(size) * by}px`,
+      );
     const { insertRule } = CSSStyleSheet.prototype;
     CSSStyleSheet.prototype.insertRule = function (rule, index) {
       return insertRule.call(this, enlarged(rule), index);
