@@ -17,6 +17,8 @@ const BOLD_JAPANESE = 'Quilvane Japanese Bold';
  * filled with the first one.
  * Where the system sets the colours, backgrounds are gone, and with them all that tells what is chosen. Icons alone keep
  * theirs, and a dark one that stood on a filled button would be black on black.
+ * In a window as low as that of a page enlarged to 300 %, the list of a sheet would give all its room to the title and the
+ * buttons: there it keeps its height, and the sheet scrolls as a whole.
  * Japanese has no blanks to break lines at: browsers would leave the last letter of a word alone on its own line.
  */
 const PAGE_STYLES = `
@@ -45,6 +47,7 @@ body { background: var(--page-background); overscroll-behavior: none; }
 [data-slop]::before { content: ""; position: absolute; inset: var(--slop); border-radius: 9px; }
 [role="heading"] { hyphens: auto; hyphenate-limit-chars: 16 6 6; }
 dialog::backdrop { background: none; }
+@media (max-height: 299px) { [data-sheet] > * { flex: none !important; } }
 dialog:focus-visible, h1:focus-visible { outline: none !important; }
 ::selection { background: color-mix(in srgb, var(--page-accent) 32%, transparent); }
 input::placeholder, textarea::placeholder { color: var(--placeholderTextColor, var(--page-placeholder)) !important; opacity: 1; }

@@ -40,6 +40,9 @@ test('whoever sees little or nothing can walk the main road, by day and by night
   await host.open(page, '/compose');
   await page.getByRole('radio', { name: 'Bulletin' }).click();
   await page.getByRole('link', { name: /Everyone in range/ }).hover();
+  await host.open(page, '/thread/direct%3AN2CALL');
+  await page.getByRole('button', { name: 'More options' }).click();
+  await page.getByRole('menuitem', { name: /^Mute/ }).hover();
   await host.open(page, '/');
   await page.setViewportSize(PHONE);
   await row.click();

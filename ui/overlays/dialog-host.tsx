@@ -2,6 +2,7 @@ import { useEffect, useId, useRef, useState, useSyncExternalStore } from 'react'
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { t } from '../../foundation/locale/language';
 import { Overlay } from '../../native/overlay';
+import { useLowWindow } from '../long-list';
 import { useMotion } from '../motion';
 import { fonts, makeStyles, radius, useTheme } from '../theme';
 import { Touchable } from '../touchable';
@@ -22,6 +23,7 @@ function Dialog({ dialog, visible }: { readonly dialog: OpenDialog; readonly vis
   const styles = useStyles();
   const { type } = useTheme();
   const motion = useMotion();
+  const low = useLowWindow();
   const { title, body } = dialog.kind === 'question' ? dialog.question : dialog.notice;
   const dismiss = () => closeDialog(dialog, false);
   const bodyId = useId();
@@ -36,8 +38,8 @@ function Dialog({ dialog, visible }: { readonly dialog: OpenDialog; readonly vis
       onRequestClose={dismiss}
       backdrop={<Pressable style={styles.backdrop} onPress={dismiss} tabIndex={-1} aria-hidden />}
     >
-      <View style={styles.middle} pointerEvents="box-none">
-        <View style={styles.card}>
+      <View style={[styles.middle, low && styles.closeUp]} pointerEvents="box-none">
+        <View style={[styles.card, low && styles.closeUp]}>
           <ScrollView style={styles.words}>
             <Text role="heading" aria-level={2} style={type.navTitle}>
               {title}
@@ -48,7 +50,7 @@ function Dialog({ dialog, visible }: { readonly dialog: OpenDialog; readonly vis
               </Text>
             ) : null}
           </ScrollView>
-          <View style={styles.buttons}>
+          <View style={[styles.buttons, low && styles.closeToWords]}>
             {dialog.kind === 'question' ? (
               <>
                 <DialogButton
@@ -109,6 +111,9 @@ const useStyles = makeStyles(({ colors, stateColors, shadowLg }) => ({
   },
   // However large letters are, the buttons stay in the window.
   words: { flexGrow: 0 },
+  // On a page that is enlarged to 400 %, the question would have no line left.
+  closeUp: { padding: 10 },
+  closeToWords: { marginTop: 8 },
   body: { marginTop: 8, color: colors.neutral800 },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', gap: 8, marginTop: 20 },
   button: {

@@ -72,6 +72,7 @@ export function Sheet({
         style,
       ]}
       {...(dismissOnSwipeDown && !centred ? swipe : undefined)}
+      {...{ dataSet: { sheet: 'on' } }}
     >
       {!centred && <Grabber onPress={onClose} />}
       {children}
