@@ -25,7 +25,7 @@ import {
 import type { CoverageFocus } from '../canvas/map-content';
 import { useMapChanges, useMapLayers } from '../use-map-settings';
 
-const LAYER_PANEL_WIDTH = 232;
+export const LAYER_PANEL_WIDTH = 232;
 
 export interface CoverageChoice {
   readonly coverageFocus: CoverageFocus | null;
@@ -64,7 +64,7 @@ export function LayerPanel({ maxHeight, style, onClose, ...coverage }: LayerPane
       role="dialog"
       aria-label={t('map.a11y.layers')}
       style={[styles.panel, { maxHeight }, style]}
-      {...({ onKeyDown } as object)}
+      {...({ onKeyDown, dataSet: { sheet: 'on' } } as object)}
     >
       <View style={styles.header}>
         <Text style={[type.sectionLabel, styles.title]}>{t('map.followPanel')}</Text>
@@ -247,6 +247,7 @@ const useStyles = makeStyles(({ colors, shadowMd }) => ({
     borderColor: colors.border,
     backgroundColor: colors.surfaceRaised,
     overflow: 'hidden',
+    ...({ overflowY: 'auto' } as object),
     ...shadowMd,
   },
   header: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: 14, paddingTop: 12, paddingBottom: 8 },

@@ -9,7 +9,7 @@ import { useMapArea } from '../canvas/map-area';
 import { BeaconControl } from './beacon-control';
 import { ControlButton } from './control-button';
 import { CONTROL_GAP, CONTROLS_TOP, controlColumns } from './control-columns';
-import { type CoverageChoice, LayerPanel } from './layer-panel';
+import { type CoverageChoice, LAYER_PANEL_WIDTH, LayerPanel } from './layer-panel';
 
 interface MapControlsProps extends CoverageChoice {
   readonly view: CanvasView;
@@ -40,6 +40,10 @@ export function MapControls(props: MapControlsProps) {
   const bottom = columns.bottom + covered.bottom;
   const panelHeight =
     sizes.length > 1 && height !== null ? height - columns.bottom - CONTROLS_TOP : tallPanel(height ?? 640);
+  const besideControls = right + width + CONTROL_GAP + covered.right;
+  const mapWidth = size?.width ?? Number.POSITIVE_INFINITY;
+  /** An enlarged page may have no room there. */
+  const coversControls = besideControls + LAYER_PANEL_WIDTH > mapWidth;
 
   /** For whoever is in the panel: the keyboard's place would go with it. */
   function leavePanel() {
@@ -54,7 +58,7 @@ export function MapControls(props: MapControlsProps) {
           coverageFocus={coverageFocus}
           onCoverageFocusChange={onCoverageFocusChange}
           maxHeight={panelHeight}
-          style={{ right: right + width + CONTROL_GAP + covered.right, bottom }}
+          style={[{ right: besideControls, bottom }, coversControls && styles.overControls]}
           onClose={leavePanel}
         />
       )}
@@ -117,4 +121,5 @@ function useControls(props: MapControlsProps, layersButton: Ref<View>): readonly
 const styles = {
   columns: { position: 'absolute', flexDirection: 'row', alignItems: 'flex-end', gap: CONTROL_GAP },
   column: { gap: CONTROL_GAP },
+  overControls: { right: 0, maxWidth: '100%', zIndex: 1 },
 } as const;
