@@ -54,7 +54,7 @@ export async function openWindowServer(port: number, page: Page, { orAnother = f
     else
       refuse(
         response,
-        `This page belongs to a Quilvane station. Open it with the address that the station printed, or with "${TYPED.start}".`,
+        `This page belongs to a Quilvane station. Open it with the address that the station printed, or with "${TYPED.start}", in a browser that keeps cookies.`,
       );
   });
 
