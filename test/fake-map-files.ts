@@ -30,8 +30,9 @@ export class FakeMapFiles {
     return `http://127.0.0.1:${this.port}`;
   }
 
+  /** Listens on a free port; after a `stop`, on the same one again. */
   async start(): Promise<void> {
-    await new Promise<void>((resolve) => this.server.listen(0, '127.0.0.1', resolve));
+    await new Promise<void>((resolve) => this.server.listen(this.port, '127.0.0.1', resolve));
     this.port = (this.server.address() as AddressInfo).port;
   }
 

@@ -16,8 +16,25 @@ const WORLD = { minzoom: 0, maxzoom: 15 };
 const STEPS_OUT = 4;
 /** Of the whole world's map, each takes some 4 MB of memory. */
 const MOST_DIRECTORIES = 16;
-/** When the map asks again for what it had to do without. */
-const SOON = { cacheControl: 'max-age=30' };
+
+/** The tiles that maps have to do without, each with the way to ask for it again. */
+const missing = new Map<string, () => Promise<object>>();
+
+/**
+ * Whether maps can have again what they do without. Only one of the tiles is asked for: a map that asks for all of them is
+ * drawn anew, which without a network would be for nothing.
+ */
+export async function areTilesBack(): Promise<boolean> {
+  const [first] = missing;
+  if (!first) return false;
+  const [url, ask] = first;
+  // A tile may be in no map at all, so the next question is for another one.
+  missing.delete(url);
+  missing.set(url, ask);
+  const answer = await ask().catch(() => null);
+  if (answer) missing.clear();
+  return answer !== null;
+}
 
 /**
  * Reads map files by their address, and those that the browser keeps for the app, which have none. Where the map of the
@@ -25,7 +42,6 @@ const SOON = { cacheControl: 'max-age=30' };
  */
 export function mapFileReader(): Read {
   const files = new Protocol();
-  const standIns = new Set<string>();
 
   const read: Read = async (request, abort) => {
     const [, address = ''] = REQUEST.exec(request.url) ?? [];
@@ -46,7 +62,6 @@ export function mapFileReader(): Read {
       const isThere = await read({ url: outer, type: 'arrayBuffer' }, abort).catch(() => null);
       abort.signal.throwIfAborted();
       if (!isThere) continue;
-      standIns.add(outer);
       // The map then looks for it by itself, and cuts out what it needs.
       throw new AJAXError(404, 'Not kept', url, new Blob());
     }
@@ -73,8 +88,12 @@ export function mapFileReader(): Read {
     if (type === 'json') {
       return { data: Object.assign({ tiles: [`${url}/{z}/{x}/{y}`], ...WORLD, sparse: true }, answer?.data) };
     }
-    if (!answer) return { data: await standInFor(url, abort), ...SOON };
-    return standIns.delete(url) ? { ...answer, ...SOON } : answer;
+    if (answer) {
+      missing.delete(url);
+      return answer;
+    }
+    missing.set(url, () => read({ url, type }, new AbortController()));
+    return { data: await standInFor(url, abort) };
   };
 }
 

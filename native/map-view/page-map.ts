@@ -25,7 +25,7 @@ import type {
 } from './api';
 import { type FeatureChanges, featureChanges } from './feature-changes';
 import { GROUND_SOURCE, GROUND_TILES } from './ground';
-import { mapFileReader } from './map-file-reader';
+import { areTilesBack, mapFileReader } from './map-file-reader';
 import { PAGE_FONTS } from './page-fonts';
 import { townReader } from './town-reader';
 
@@ -74,6 +74,12 @@ type PageMapEvents = Pick<MapViewProps, 'onPress' | 'onLongPress' | 'onGrab' | '
 const COASTS_WITHIN_MS = 15_000;
 const REST_WITHIN_MS = 1500;
 
+/** How long a map that lacks tiles waits before it asks whether they can be had again. */
+const ASK_AGAIN_MS = 30_000;
+
+/** Those on the page: what one of them learns about missing tiles is news for all. */
+const openMaps = new Set<PageMap>();
+
 /** One map on the page. It is told what to show and changes only what differs. */
 export class PageMap {
   private readonly map: GlMap;
@@ -90,6 +96,7 @@ export class PageMap {
   private readonly fetched = new Map<string, Promise<void>>();
   private isReady = false;
   private isGone = false;
+  private asking: ReturnType<typeof setTimeout> | undefined;
 
   constructor(container: HTMLElement, { style, home, label, northUp = false, events }: PageMapStart) {
     this.events = events;
@@ -135,6 +142,8 @@ export class PageMap {
       if (originalEvent) this.events().onGrab?.();
     });
     this.listenForPresses();
+    openMaps.add(this);
+    this.askLater();
   }
 
   setStyle(style: MapStyle): void {
@@ -186,10 +195,25 @@ export class PageMap {
 
   remove(): void {
     this.isGone = true;
+    openMaps.delete(this);
+    clearTimeout(this.asking);
     for (const id of [...this.followed.keys()]) this.unfollow(id);
     // It leaves its fonts to the page otherwise, which then holds those of every map that was ever open.
     if (this.isReady) this.map.setFontFaces(null);
     this.map.remove();
+  }
+
+  private askLater(): void {
+    this.asking = setTimeout(async () => {
+      if (await areTilesBack()) for (const map of openMaps) map.askForTiles();
+      if (!this.isGone) this.askLater();
+    }, ASK_AGAIN_MS);
+  }
+
+  private askForTiles(): void {
+    for (const id of Object.keys(this.style.sources)) {
+      if (this.isFetched(id) && this.map.getSource(id)) this.map.refreshTiles(id);
+    }
   }
 
   /** A new style brings none of what was drawn over the old one, unless the map could turn one into the other. */
