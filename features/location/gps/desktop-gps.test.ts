@@ -77,6 +77,19 @@ test('the speed of a receiver is found out, and remembered', async () => {
   ]);
 });
 
+test('a port that says nothing is left alone now and then, and to the TNC that takes it', async () => {
+  const shack = new Shack();
+  await shack.set({});
+  await shack.time.advance(12_000);
+  expect([shack.calls.at(-1), shack.status]).toEqual(['close', 'no-data']);
+  await shack.time.advance(12_000);
+  expect(shack.calls.at(-1)).toBe('COM3 9600');
+  await shack.time.advance(12_000);
+  shack.broken = 'Cannot lock port';
+  await shack.time.advance(120_000);
+  expect(shack.log.slice(1)).toEqual(['no NMEA from COM3 at either speed', 'lost COM3: Cannot lock port']);
+});
+
 test('a fix is fresh for 5 seconds, and the log isn’t filled by one that comes and goes', async () => {
   const shack = new Shack();
   const seen: number[] = [];

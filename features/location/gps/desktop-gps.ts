@@ -27,6 +27,12 @@ interface DesktopGpsDeps {
 
 /** Without a valid sentence for so long, the other speed is tried. */
 const PROBE_MS = 3000;
+/**
+ * Systems name their ports anew when devices are plugged in again, and this one may now be that of a TNC. After so many
+ * speeds in vain it is left alone for longer than the TNC's link waits between two attempts.
+ */
+const PROBES_IN_A_ROW = 4;
+const LEFT_ALONE_MS = 12_000;
 /** Older fixes no longer say where the receiver is. */
 const FIX_FRESH_MS = 5000;
 /** Silence of gpsd after which it is asked for a sign of life, and after which it counts as gone. */
@@ -214,6 +220,8 @@ export class DesktopGpsReceiver implements GpsReceiver {
   }
 
   private fail(error: string | null): void {
+    // Whoever can't open a port learns nothing about its speed.
+    if (this.line?.openedAt === null) this.probes = 0;
     this.letGo();
     this.failure = { error };
     const wait = Math.min(LONGEST_RETRY_MS, FIRST_RETRY_MS * 2 ** this.attempts++);
@@ -258,7 +266,8 @@ export class DesktopGpsReceiver implements GpsReceiver {
       this.probes++;
       this.baud = this.baud === 9600 ? 4800 : 9600;
       this.letGo();
-      this.connect();
+      if (this.probes % PROBES_IN_A_ROW > 0) this.connect();
+      else this.timer = this.deps.timing.setTimeout(() => this.connect(), LEFT_ALONE_MS);
     } else {
       if (this.gpsd && silence >= NET_ASK_MS && now - line.askedAt >= NET_ASK_MS) this.poll(line, now);
       this.publish();
