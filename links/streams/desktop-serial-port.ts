@@ -1,6 +1,7 @@
 import {
   type DesktopSerialEntry,
   type DesktopSerialHandle,
+  isPortTaken,
   listDesktopSerial,
   openDesktopSerial,
 } from './desktop-serial';
@@ -12,6 +13,7 @@ export class DesktopSerialPort implements SerialPortLike {
   writable: WritableStream<Uint8Array> | null = null;
   private entry: DesktopSerialEntry;
   private handle: DesktopSerialHandle | null = null;
+  private lastId: number | null = null;
 
   constructor(entry: DesktopSerialEntry) {
     this.entry = entry;
@@ -20,6 +22,10 @@ export class DesktopSerialPort implements SerialPortLike {
   /** The port was listed again. */
   refresh(entry: DesktopSerialEntry): void {
     this.entry = entry;
+  }
+
+  get isTaken(): boolean {
+    return isPortTaken(this.entry.port, this.lastId);
   }
 
   getInfo(): SerialPortInfo {
@@ -55,6 +61,7 @@ export class DesktopSerialPort implements SerialPortLike {
         received = null;
       },
     });
+    this.lastId = handle.id;
     if (!isGone) this.handle = handle;
     this.readable = readable;
     this.writable = new WritableStream({ write: (bytes) => handle.write(bytes) });

@@ -31,6 +31,14 @@ const BLUETOOTH_BAUD = 9600;
 
 const serialLinks = new HostLinks('serial', MOST_WAITING);
 
+/** The ports that the station has open, by the ids of their links. */
+const openPorts = new Map<number, string>();
+
+/** Whether a port is open by another link than this one. */
+export function isPortTaken(port: string, ownId: number | null): boolean {
+  return [...openPorts].some(([id, name]) => name === port && id !== ownId);
+}
+
 export async function listDesktopSerial(): Promise<readonly DesktopSerialEntry[]> {
   return (await invoke('serial_list')) as readonly DesktopSerialEntry[];
 }
@@ -49,7 +57,14 @@ export async function openDesktopSerial(
 ): Promise<DesktopSerialHandle> {
   await serialLinks.listen();
   const id = (await invoke('serial_open', { port, baudRate, dtr: false, rts: false })) as number;
-  serialLinks.claim(id, handlers);
+  openPorts.set(id, port);
+  serialLinks.claim(id, {
+    data: handlers.data,
+    closed(error) {
+      openPorts.delete(id);
+      handlers.closed(error);
+    },
+  });
   return {
     id,
     write: async (bytes) => {

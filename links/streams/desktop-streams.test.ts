@@ -8,6 +8,8 @@ import {
   openDesktopSerial,
   rfcommBindCommand,
 } from './desktop-serial';
+import { desktopSerialApi } from './desktop-serial-port';
+import { createSerialPortStream } from './serial-port';
 
 /** A host whose ports say something before the command that opened them has answered. */
 let emit: EmitEvent;
@@ -17,7 +19,7 @@ const asked: string[] = [];
 
 function fakeHost(emitEvent: EmitEvent): CommandGroup {
   emit = emitEvent;
-  const names = ['serial_open', 'serial_close', 'os_invoke', 'modem_start', 'modem_stop', 'modem_stats'];
+  const names = ['serial_list', 'serial_open', 'serial_close', 'os_invoke', 'modem_start', 'modem_stop', 'modem_stats'];
   const run = (name: string) =>
     forStation((args) => {
       asked.push(name);
@@ -57,6 +59,21 @@ test('what a port says before it is open waits, 256 pieces of it, and its end af
   await openDesktopSerial('/dev/ttyUSB0', 9600, handlers);
   emit('serial-data', { id: 9, data: bytes(2) });
   expect(heard).toEqual(['data', 'unplugged']);
+});
+
+test('a TNC is told from a GPS receiver with the same chip by what the station has open', async () => {
+  const ids = { kind: 'usb', vendorId: 0x10c4, productId: 0xea60 };
+  const opened: string[] = [];
+  commands.serial_list = () => ['COM3', 'COM4', 'COM5'].map((port) => ({ port, ...ids }));
+  commands.serial_open = (args) => 30 + opened.push(args.text('port'));
+  // The host is slow to say that a port is closed.
+  commands.serial_close = () => {};
+  await openDesktopSerial('COM3', 9600, { data() {}, closed() {} });
+  const tnc = createSerialPortStream(desktopSerialApi, ids, 9600, false, 'Not plugged in.');
+  await tnc.open();
+  await tnc.close();
+  await tnc.open();
+  expect(opened).toEqual(['COM3', 'COM4', 'COM4']);
 });
 
 describe('Bluetooth on Linux', () => {

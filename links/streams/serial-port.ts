@@ -12,6 +12,8 @@ export interface SerialPortLike {
   /** Null while closed. A browser puts a new stream in its place after an error that the port survives. */
   readonly readable: ReadableStream<Uint8Array> | null;
   readonly writable: WritableStream<Uint8Array> | null;
+  /** Whether the station has it open for something else, such as its GPS receiver. Browsers don't tell. */
+  readonly isTaken?: boolean;
 }
 
 export interface SerialPortInfo {
@@ -55,7 +57,7 @@ export function createSerialPortStream(
 ): ByteStream {
   return connectionStream(async (events) => {
     const alike = (await service.getPorts()).filter((port) => sameUsbDevice(serialDeviceOf(port), wanted));
-    const port = alike.find(({ readable }) => !readable) ?? alike[0];
+    const port = alike.find(({ readable, isTaken }) => !readable && !isTaken) ?? alike[0];
     if (!port) throw new Error(absent);
     await port.open({ baudRate });
     // RTS stays off: on many cables it keys the radio. Some adapters have neither line.
