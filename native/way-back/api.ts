@@ -10,3 +10,6 @@ export interface BackInside {
   /** For a screen that has gone already. */
   forget(): void;
 }
+
+/** Resolves once the browser has come where a closed screen sends it back to; at once when it is on no such way. */
+export type CameBack = () => Promise<void>;

@@ -1,3 +1,5 @@
-import type { KeepBackInside } from './api';
+import type { CameBack, KeepBackInside } from './api';
 
 export const keepBackInside: KeepBackInside = () => ({ async leave() {}, forget() {} });
+
+export const cameBack: CameBack = async () => {};

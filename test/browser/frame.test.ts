@@ -58,6 +58,22 @@ test('a list stands beside the pages that its rows open, and gives way to them i
   expect(complaints).toEqual([]);
 });
 
+test('a place opens from a page that the browser takes long to leave, as Firefox does on a busy computer', async () => {
+  const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
+  await page.addInitScript(() => {
+    const { go } = History.prototype;
+    History.prototype.go = function (steps) {
+      setTimeout(() => go.call(this, steps), 300);
+    };
+  });
+  await page.goto(host.address);
+  await page.getByRole('link', { name: 'Radio' }).click();
+  await page.getByText('Select a channel or a beacon').waitFor();
+  await page.getByRole('link', { name: 'Stations' }).click();
+  await page.waitForTimeout(1000);
+  expect(new URL(page.url()).pathname).toBe('/stations');
+});
+
 test('a finger in the drawer opens the place that it touches, and nothing on the page that comes up there', async () => {
   const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
   await page.goto(host.address);

@@ -1,5 +1,6 @@
 import { type Href, router, useNavigationContainerRef } from 'expo-router';
 import { useCallback } from 'react';
+import { cameBack } from '../../native/way-back';
 import { mapOpening, type NavigationState, type RouteParams, tabsCovered } from './tabs';
 
 /** Opens a tab from any screen, and closes what lies over the tabs. */
@@ -28,7 +29,10 @@ export function useShowOnMap(): (params: RouteParams, leaving: string) => void {
 function openFrom(isCovered: boolean, href: Href): void {
   if (isCovered) {
     router.dismissAll();
-    setTimeout(() => router.navigate(href));
+    setTimeout(async () => {
+      await cameBack();
+      router.navigate(href);
+    });
   } else router.navigate(href);
 }
 
