@@ -1,3 +1,4 @@
+import { pointer } from '../pointer';
 import type { EndOfEditing, TextField } from './api';
 
 /** A page's fields have no such event. Enter takes the focus from them, so losing it covers both ways to end. */
@@ -18,3 +19,21 @@ export const textField: TextField = {
   // under the mouse before it is up again, and then nothing was pressed.
   keepEditing: { onMouseDown: (event: MouseEvent) => event.preventDefault() } as object,
 };
+
+/**
+ * On a computer people go on from the field that Enter takes the focus from. A screen reader that finds the focus nowhere
+ * begins anew at the top of the page.
+ */
+window.addEventListener(
+  'keydown',
+  ({ key, target }) => {
+    if (key !== 'Enter' || !(target instanceof HTMLInputElement) || !pointer.mouseFirst()) return;
+    const stay = (event: FocusEvent) => {
+      if (event.target === target && event.relatedTarget === null) target.focus({ preventScroll: true });
+    };
+    window.addEventListener('focusout', stay);
+    // The UI kit takes the focus in a timer that it sets after this one.
+    setTimeout(() => setTimeout(() => window.removeEventListener('focusout', stay)));
+  },
+  { capture: true },
+);

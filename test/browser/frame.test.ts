@@ -132,3 +132,14 @@ test('where dark was chosen on a light computer, a page is dark from the first p
   await page.getByRole('radio', { name: 'Always dark' }).waitFor();
   expect(await page.evaluate('[...drawn]')).toEqual(['rgb(19, 18, 17)']);
 });
+
+test('Enter stores what a field holds, and the keyboard goes on from there', async () => {
+  const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
+  await host.open(page, '/radio');
+  await page.getByRole('button', { name: /^APRS-IS,/ }).click();
+  const name = page.getByRole('textbox', { name: 'Name', exact: true });
+  await name.fill('Backbone');
+  await name.press('Enter');
+  await page.getByRole('heading', { name: 'Backbone' }).waitFor();
+  await expect.poll(() => name.evaluate((element) => element === document.activeElement)).toBe(true);
+});

@@ -92,10 +92,15 @@ interface CommitTextInputProps extends Omit<TextInputProps, 'value' | 'defaultVa
  */
 export function CommitTextInput({ stored, onCommit, onChangeText, ...rest }: CommitTextInputProps) {
   const text = useRef(stored);
+  const [shown, setShown] = useState({ stored, turn: 0 });
+  // What stands in the field already needs no new one, which would lose the focus.
+  if (stored !== shown.stored) setShown({ stored, turn: shown.turn + (stored === text.current ? 0 : 1) });
   const edit = usePendingEdit(() => onCommit(text.current));
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: runs for each new stored value, whatever it is
-  useLayoutEffect(() => edit.drop(), [edit, stored]);
+  useLayoutEffect(() => {
+    edit.drop();
+    text.current = stored;
+  }, [edit, stored]);
 
   function change(typed: string) {
     text.current = typed;
@@ -108,5 +113,5 @@ export function CommitTextInput({ stored, onCommit, onChangeText, ...rest }: Com
     edit.commit();
   }
 
-  return <TextInput key={stored} defaultValue={stored} onChangeText={change} {...endEditing(end)} {...rest} />;
+  return <TextInput key={shown.turn} defaultValue={stored} onChangeText={change} {...endEditing(end)} {...rest} />;
 }
