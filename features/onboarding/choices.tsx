@@ -9,6 +9,9 @@ interface CheckProps {
   readonly label: string;
 }
 
+// What comes and goes inside a control is hidden from screen readers: one of them would take it for another control, and
+// not say that this one was switched.
+
 /** A box to tick, for what the user states or asks for. */
 export function Check({ ref, checked, onPress, label }: CheckProps) {
   const styles = useStyles();
@@ -24,7 +27,9 @@ export function Check({ ref, checked, onPress, label }: CheckProps) {
       onPress={onPress}
       style={({ pressed }) => [styles.check, pressed && styles.pressed]}
     >
-      <View style={[styles.box, checked && styles.ticked]}>{checked && <Text style={styles.tick}>✓</Text>}</View>
+      <View aria-hidden style={[styles.box, checked && styles.ticked]}>
+        {checked && <Text style={styles.tick}>✓</Text>}
+      </View>
       <Text style={[type.body, styles.rest]}>{label}</Text>
     </Touchable>
   );
@@ -48,11 +53,12 @@ export function SwitchRow({ title, why, note, value, onChange }: SwitchRowProps)
       role="switch"
       aria-checked={value}
       aria-label={title}
+      accessibilityHint={note ? `${why} ${note}` : why}
       scaleTo={1}
       onPress={() => onChange(!value)}
       style={({ pressed }) => [styles.switchRow, pressed && styles.pressed]}
     >
-      <View style={styles.rest}>
+      <View aria-hidden style={styles.rest}>
         <Text style={type.bodyStrong}>{title}</Text>
         <Text style={type.caption}>{why}</Text>
         {note && <Text style={[type.caption, styles.note, { color: colors.text }]}>{note}</Text>}
