@@ -125,14 +125,7 @@ export function Pips({ count, index }: PipsProps) {
   const styles = useStyles();
   const t = useT();
   return (
-    <View
-      role="progressbar"
-      aria-label={t('onboarding.step', { n: index + 1, total: count })}
-      aria-valuemin={1}
-      aria-valuemax={count}
-      aria-valuenow={index + 1}
-      style={styles.pips}
-    >
+    <View role="img" aria-label={t('onboarding.step', { n: index + 1, total: count })} style={styles.pips}>
       {Array.from({ length: count }, (_, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a pip is its place
         <View key={at} style={[styles.pip, at === index && styles.pipHere]} />
