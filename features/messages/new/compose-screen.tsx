@@ -8,7 +8,17 @@ import { detached } from '../../../foundation/detached';
 import { type Translate, useT } from '../../../foundation/locale/i18n-provider';
 import { noteApp } from '../../../foundation/logs/app-log';
 import { useFeatureFlag } from '../../../foundation/remote/feature-flags';
-import { CloseButton, capitals, goBack, makeStyles, Touchable, UnderHead, useShared, useTheme } from '../../../ui';
+import {
+  CloseButton,
+  capitals,
+  goBack,
+  makeStyles,
+  Touchable,
+  UnderHead,
+  useAnnounce,
+  useShared,
+  useTheme,
+} from '../../../ui';
 import type { ServiceField } from '../../services/manifest';
 import { useServices } from '../../services/use-services';
 import {
@@ -228,13 +238,9 @@ function FieldNote({ channel, entry, problem }: FieldNoteProps) {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
+  useAnnounce(problem);
   if (entry.trim() === '') return <Text style={[type.secondary, styles.note]}>{channelHint(channel, t)}</Text>;
-  if (problem === null) return null;
-  return (
-    <Text role="status" style={[type.secondary, styles.note, styles.problem]}>
-      {problem}
-    </Text>
-  );
+  return problem !== null && <Text style={[type.secondary, styles.note, styles.problem]}>{problem}</Text>;
 }
 
 function channelHint({ id, gateway }: ComposeChannel, t: Translate): string {

@@ -8,7 +8,17 @@ import { useT } from '../../../foundation/locale/i18n-provider';
 import { timeOfDay } from '../../../foundation/time/timing';
 import { uptime } from '../../../foundation/time/uptime';
 import { useSnapshot } from '../../../seam/use-snapshot';
-import { hapticTap, makeStyles, Touchable, useClock, useNow, useShared, useTheme, useUnits } from '../../../ui';
+import {
+  hapticTap,
+  makeStyles,
+  Touchable,
+  useAnnounce,
+  useClock,
+  useNow,
+  useShared,
+  useTheme,
+  useUnits,
+} from '../../../ui';
 import { beaconName } from '../../beacon/beacon-profile';
 import { PlaceUnknownButton } from '../../location/set-position';
 
@@ -48,6 +58,8 @@ export function BeaconNowButton() {
   const [sending, setSending] = useState(false);
   const [outcome, setOutcome] = useState<{ readonly problem: string } | { readonly sentAt: number } | null>(null);
   const disabled = sending || !hasCallsign || enabled.length === 0;
+  const sent = outcome && 'sentAt' in outcome ? t('beaconNow.sentAt', { time: clock(outcome.sentAt) }) : null;
+  useAnnounce(sent);
 
   function caption(): string {
     if (!hasCallsign) return t('beaconNow.noCallsign');
@@ -96,11 +108,7 @@ export function BeaconNowButton() {
         </Text>
       )}
       {outcome && 'problem' in outcome && <PlaceUnknownButton ownLine />}
-      {outcome && 'sentAt' in outcome && (
-        <Text role="status" style={shared.mono}>
-          {t('beaconNow.sentAt', { time: clock(outcome.sentAt) })}
-        </Text>
-      )}
+      {sent !== null && <Text style={shared.mono}>{sent}</Text>}
     </View>
   );
 }
