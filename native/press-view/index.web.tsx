@@ -6,6 +6,7 @@ import {
   type PointerEvent,
   type RefObject,
   useEffect,
+  useId,
   useImperativeHandle,
   useLayoutEffect,
   useRef,
@@ -61,6 +62,19 @@ export const PressView: PressViewComponent = ({
   useImperativeHandle(ref, () => element.current as View, []);
   useEffect(() => () => press.cancel(), [press]);
   useAttribute(element, 'role', role);
+  // Buttons are named by what stands on them, but articles aren't: a reader that comes to one by Tab would only say that.
+  // One that reads line by line would say everything twice if they always had a name.
+  const id = useId();
+  const [isReached, setReached] = useState(false);
+  const isNameless = role === 'article' && !rest['aria-label'];
+  const nameWhileReached = {
+    onFocus: ({ target, currentTarget }: FocusEvent) => setReached(target === currentTarget),
+    onBlur: (event: FocusEvent) => {
+      press.handlers.onBlur(event);
+      setReached(false);
+    },
+  };
+  useAttribute(element, 'aria-labelledby', isNameless && isReached ? id : undefined);
   // The UI kit drops hints on pages.
   useAttribute(element, 'aria-description', accessibilityHint);
 
@@ -69,6 +83,7 @@ export const PressView: PressViewComponent = ({
       {...rest}
       {...(press.handlers as object)}
       {...(role === 'button' ? buttonState(rest) : undefined)}
+      {...((isNameless ? nameWhileReached : undefined) as object)}
       ref={element}
       aria-disabled={disabled || undefined}
       tabIndex={focusable && !disabled ? 0 : -1}
@@ -81,7 +96,13 @@ export const PressView: PressViewComponent = ({
         scale !== 1 && { transform: [{ scale }] },
       ]}
     >
-      {children}
+      {isNameless ? (
+        <div id={id} style={{ display: 'contents' }}>
+          {children}
+        </div>
+      ) : (
+        children
+      )}
     </View>
   );
 };

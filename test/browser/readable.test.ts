@@ -56,6 +56,9 @@ test('whoever sees little or nothing can walk the main road, by day and by night
     .getByText(/Delivered/)
     .waitFor();
   await judge(page);
+  // Whoever comes to it by Tab hears its name alone.
+  await page.getByRole('article').last().focus();
+  await page.getByRole('article', { name: /^Yes, since ten .*Delivered/ }).waitFor();
   await page.getByRole('button', { name: 'More options' }).click();
   const firstEntry = page.getByRole('menuitem').first();
   await expect.poll(() => firstEntry.evaluate((entry) => entry === document.activeElement)).toBe(true);
