@@ -4,7 +4,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/locale/i18n-provider';
 import { channelById } from '../../links/channels/channel';
 import type { PacketCopy } from '../../storage';
-import { GroupBody, makeStyles, SettingsGroup, Touchable, useClock, useShared, useTheme } from '../../ui';
+import { GroupBody, makeStyles, SettingsGroup, Touchable, useAnnounce, useClock, useShared, useTheme } from '../../ui';
 import { copyOffsetLabel } from '../packets/packet-copies';
 import type { LastResult } from './use-packet-sender';
 import { useSentPacket } from './use-sent-packet';
@@ -40,26 +40,32 @@ function Sent({ result }: { readonly result: Extract<LastResult, { kind: 'sent' 
     return [copyOffsetLabel(receivedAt - at), nameOf(transportId), via].filter(Boolean).join(' · ');
   }
 
+  const sent = t('composer.result.sent', { time: clockSeconds(at), channels: accepted.map(nameOf).join(', ') });
+  const refusals = failed.map(({ transportId, error }) =>
+    t('composer.result.refused', { channel: nameOf(transportId), error }),
+  );
+  useAnnounce([sent, ...refusals].join(' '));
+
   return (
     <SettingsGroup title={t('composer.result.title')}>
       <GroupBody>
-        <View role="status" style={styles.lines}>
-          <Text style={type.secondary}>
-            {t('composer.result.sent', { time: clockSeconds(at), channels: accepted.map(nameOf).join(', ') })}
-          </Text>
-          {failed.map(({ transportId, error }) => (
-            <Text key={transportId} style={shared.errorText}>
-              {t('composer.result.refused', { channel: nameOf(transportId), error })}
+        <View style={styles.lines}>
+          <Text style={type.secondary}>{sent}</Text>
+          {refusals.map((refusal) => (
+            <Text key={refusal} style={shared.errorText}>
+              {refusal}
             </Text>
           ))}
-          <Text style={type.bodyStrong}>
-            {copies.length > 0 ? t('composer.result.heard', { count: copies.length }) : t('composer.result.notHeard')}
-          </Text>
-          {copies.map((copy) => (
-            <Text key={copy.id} selectable style={styles.copy}>
-              {copyText(copy)}
+          <View role="status" style={styles.lines}>
+            <Text style={type.bodyStrong}>
+              {copies.length > 0 ? t('composer.result.heard', { count: copies.length }) : t('composer.result.notHeard')}
             </Text>
-          ))}
+            {copies.map((copy) => (
+              <Text key={copy.id} selectable style={styles.copy}>
+                {copyText(copy)}
+              </Text>
+            ))}
+          </View>
         </View>
         <View style={styles.toLog}>
           {logged && (

@@ -3,7 +3,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/locale/i18n-provider';
 import { channelNameFor } from '../../links/channels/channel-path';
-import { hapticTap, MiniButton } from '../../ui';
+import { hapticTap, MiniButton, useAnnounce } from '../../ui';
 import { useFlash } from './flash';
 
 const SENT_MS = 2000;
@@ -51,6 +51,7 @@ export function ChannelBeaconButton({
   );
   const [sending, setSending] = useState(false);
   const [justSent, flashSent] = useFlash(SENT_MS);
+  useAnnounce(justSent ? t('transport.beacon.sent') : null);
 
   async function send() {
     hapticTap();

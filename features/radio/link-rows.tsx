@@ -15,6 +15,7 @@ import {
   IconRadio,
   makeStyles,
   onComputer,
+  ProblemText,
   radius,
   TapSwitch,
   type Theme,
@@ -136,7 +137,7 @@ function ChannelLink({ channel, link }: { readonly channel: Channel; readonly li
         <ReconnectButton linkId={link.id} />
         {up && link.canTransmit && <ChannelBeaconButton channelId={channel.id} onProblem={setBeaconProblem} />}
       </View>
-      {beaconProblem && <Text style={shared.errorText}>{beaconProblem}</Text>}
+      <ProblemText text={beaconProblem} />
     </>
   );
 }
