@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { accessSync, constants, existsSync } from 'node:fs';
+import { accessSync, constants, existsSync, statfsSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Failure } from './command.mjs';
@@ -19,11 +19,17 @@ export function buildSettings() {
   return createHash('sha256').update(JSON.stringify(settings.sort())).digest('hex');
 }
 
+/** With less than this, something that is built or installed here doesn't fit. */
+const LEAST_ROOM = 50e6;
+
 /**
- * Why nothing could be installed or built: for the reason given, unless this user may not write here. "sudo npm start"
- * leaves folders behind that belong to the administrator, and npm's own advice is to go on like that.
+ * Why nothing could be installed or built: for the reason given, unless the disk is full or this user may not write here.
+ * "sudo npm start" leaves folders behind that belong to the administrator, and npm's own advice is to go on like that.
  */
 export function failureHere(reason) {
+  const { bavail, bsize } = statfsSync(PROJECT);
+  if (bavail * bsize < LEAST_ROOM)
+    return new Failure(`The disk is full. Make room for what has to be installed and built in ${PROJECT}`);
   const folders = ['', 'node_modules', 'build', '.expo'].map((name) => join(PROJECT, name));
   const foreign = folders.find((path) => existsSync(path) && !isWritable(path));
   if (!foreign) return new Failure(reason);
