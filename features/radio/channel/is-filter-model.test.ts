@@ -14,7 +14,7 @@ test.each([
   ['b/N1CALL* r/47.7500/8.5000/50', { rangeMode: 'point', rangeKm: 50, pointLat: '47,75', pointLon: '8,5' }],
   ['b/N1CALL* r/-33.8700/151.2100/50', { rangeMode: 'point', rangeKm: 50, pointLat: '33.87 S', pointLon: '151.21E' }],
   ['b/N1CALL*', { rangeMode: 'point', pointLat: '', pointLon: '8' }],
-  ['b/N1CALL* m/150 b/N2CALL-12/N3CALL* p/KO4/W4', { watch: ' n2call-12,  N3CALL*,', prefixes: 'KO4 w4' }],
+  ['b/N1CALL* m/150 b/N2CALL-12/N3CALL* p/KO4/W4', { watch: ' n2call-12,  N3CALL*,', prefixes: 'KO4 w4*, *' }],
 ] satisfies [string, Partial<IsFilterModel>, string[]?][])('builds "%s"', (filter, change, identities = []) => {
   expect(buildFilter({ ...DEFAULT_MODEL, ...change }, CALL, identities)).toBe(filter);
 });

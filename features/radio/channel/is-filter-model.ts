@@ -45,8 +45,14 @@ export function buildFilter(model: IsFilterModel, callsign: string, identities: 
   if (model.rangeMode === 'point' && point) filter.range(point.latitude, point.longitude, model.rangeKm);
   return filter
     .budlist(...listed(model.watch))
-    .prefix(...listed(model.prefixes))
+    .prefix(...listed(model.prefixes).flatMap(prefixOf))
     .build();
+}
+
+/** Servers know no star in a prefix and drop the whole term for it, where "Watch callsigns" asks for one. */
+function prefixOf(typed: string): readonly string[] {
+  const prefix = typed.replace(/\*+$/, '');
+  return prefix === '' ? [] : [prefix];
 }
 
 /** Null while a coordinate is missing. */
