@@ -170,7 +170,7 @@ export abstract class ReconnectingTransport<Stream extends DialedStream> extends
     this.due = null;
   }
 
-  private redial(): void {
+  protected redial(): void {
     this.cancelReconnect();
     this.dial().catch(() => {
       // The link's state tells of it, and the next reconnect is scheduled.

@@ -223,6 +223,28 @@ test('what is asked for while the login is being written reaches the server too'
   await link.close();
 });
 
+test('what makes the filter too long for a line is asked for with a new login', async () => {
+  const time = new DrivenTime();
+  const streams: TestLineStream[] = [];
+  const createStream = () => {
+    streams.push(new TestLineStream());
+    return streams.at(-1)!;
+  };
+  const filter = `b/${'N2CALL/'.repeat(70)}N3CALL`;
+  const link = new AprsIsTransport('is', createStream, { callsign: 'N1CALL', filter, timing: time });
+  await link.connect();
+  link.setBuddies(['M0ABC']);
+  link.setGroups(['NET1']);
+  await time.advance(60_000);
+  expect(streams.map(({ written }) => written)).toEqual([
+    [expect.stringMatching(/ filter b\S+$/)],
+    [expect.stringMatching(/ filter b\S+ b\/M0ABC g\/NET1$/)],
+  ]);
+  link.setBuddies([]);
+  await link.close();
+  expect(time.waits).toEqual([]);
+});
+
 test('keeps a quiet line open', async () => {
   const time = new DrivenTime();
   const stream = new TestLineStream();

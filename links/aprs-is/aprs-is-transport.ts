@@ -42,6 +42,10 @@ const DUPLICATE_LOGIN_DROPS = 3;
 const KEEPALIVE_MS = 600_000;
 /** A server that has stopped reading would pass on everything at once when it goes on, long after. */
 const LONGEST_WRITE_MS = 30_000;
+/** Servers drop a longer line without a word, unless it is the login. */
+const LONGEST_LINE = 510;
+/** Whoever asks for a station has often just written to it: by then its acknowledgement is here. */
+const LOGIN_ANEW_MS = 3000;
 const TCPIP = { call: 'TCPIP', ssid: 0, used: true } as const;
 
 /** A client of an APRS-IS server. */
@@ -57,6 +61,7 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
   private readonly keepaliveMs: number;
 
   private keepalive: TimerHandle | null = null;
+  private loginAnew: TimerHandle | null = null;
   private lastSentAt = 0;
   private lastFrameAt: number | null = null;
   private lastLineAt: number | null = null;
@@ -283,7 +288,10 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
 
   private sendFilter(): void {
     const filter = this.effectiveFilter();
-    if (this.state === 'connected' && filter !== '') this.writeUnasked(`#filter ${filter}`);
+    if (this.state !== 'connected' || filter === '') return;
+    const line = `#filter ${filter}`;
+    if (line.length <= LONGEST_LINE) this.writeUnasked(line);
+    else this.loginAnew ??= this.timing.setTimeout(() => this.redial(), LOGIN_ANEW_MS);
   }
 
   private keepAlive(): void {
@@ -308,6 +316,8 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
   protected override endLink(): void {
     if (this.keepalive !== null) this.timing.clearTimeout(this.keepalive);
     this.keepalive = null;
+    if (this.loginAnew !== null) this.timing.clearTimeout(this.loginAnew);
+    this.loginAnew = null;
     // A login that was refused proves nothing, however long the server holds the line.
     if (this.isRefused) this.connectedAt = null;
     if (this.isProven) this.forgetDrops();
