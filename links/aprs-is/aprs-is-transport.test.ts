@@ -223,6 +223,16 @@ test('what is asked for while the login is being written reaches the server too'
   await link.close();
 });
 
+test('tells what a server that is full has said before it hung up', async () => {
+  const stream = new TestLineStream();
+  const link = new AprsIsTransport('is', () => stream, { callsign: 'N1CALL' });
+  await link.connect();
+  stream.lines.tell('# Port full');
+  stream.closed.tell();
+  expect(link.lastError?.message).toMatch(/without answering the login: Port full$/);
+  await link.close();
+});
+
 test('what makes the filter too long for a line is asked for with a new login', async () => {
   const time = new DrivenTime();
   const streams: TestLineStream[] = [];

@@ -65,6 +65,7 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
   private lastSentAt = 0;
   private lastFrameAt: number | null = null;
   private lastLineAt: number | null = null;
+  private lastComment = '';
 
   private buddies = '';
   private groups = '';
@@ -201,6 +202,7 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
     this.endLink();
     this.loginState = 'none';
     this.serverName = null;
+    this.lastComment = '';
     const stream = await this.openStream();
     if (stream === null) return;
     // Not after the write, since the server may answer before the write is reported done.
@@ -241,10 +243,11 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
   }
 
   private receiveComment(line: string): void {
+    this.lastComment = line.replace(/^#\s*/, '');
     if (isLoginRefusal(line)) {
       this.loginState = 'refused';
-      const reason = line.replace(/^#\s*/, '');
-      this.setState('error', new Error(`APRS-IS refused the login for ${this.config.callsign}: ${reason}`));
+      const { callsign } = this.config;
+      this.setState('error', new Error(`APRS-IS refused the login for ${callsign}: ${this.lastComment}`));
       return;
     }
     const answer = /^#\s*logresp\s+\S+\s+(verified|unverified)\b(?:,\s*server\s+(\S+))?/i.exec(line);
@@ -310,7 +313,14 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
       this.attempt = Math.max(this.attempt, this.shortDrops - 1);
       if (isVerified && this.shortDrops >= DUPLICATE_LOGIN_DROPS) this.suspectedDuplicate = true;
     }
-    super.linkLost(error);
+    super.linkLost(error ?? this.unanswered());
+  }
+
+  /** A server that is full says so and hangs up, and one that bars an address only hangs up. */
+  private unanswered(): Error | undefined {
+    if (this.loginState !== 'sent') return undefined;
+    const lastWords = this.lastComment && `: ${this.lastComment}`;
+    return new Error(`The server ended the connection without answering the login${lastWords}`);
   }
 
   protected override endLink(): void {
