@@ -140,6 +140,15 @@ test.each<[ChannelType, Partial<Channel>, string]>([
   expect(buildLink(channel, { callsign, usbDtrByDevice: {} }, DESKTOP_STREAMS)).toBeNull();
 });
 
+test.each([
+  ['', 'b/N1CALL* g/N1CALL-10 m/150'],
+  ['m/10', 'm/10 g/N1CALL-10'],
+])('with the filter "%s", messages to another callsign of the station come too', (isFilter, asked) => {
+  const station = { callsign: 'N1CALL', extraIdentities: ['N1CALL-10'], usbDtrByDevice: {} };
+  const link = buildLink(defaultChannel('aprs-is', { isFilter }), station, DESKTOP_STREAMS);
+  expect((link as AprsIsTransport).effectiveFilter()).toBe(asked);
+});
+
 const ALL_PARAMETERS = 5;
 test.each<[name: string, writes: number]>([
   ['Mobilinkd TNC4', ALL_PARAMETERS + 1],

@@ -1,7 +1,7 @@
 import { aprsIsCallsignProblem, placeholderBaseCall } from '../../core';
 import { t } from '../../foundation/locale/language';
 import { appFacts } from '../../native/app-facts';
-import { resolveChannelFilter } from '../aprs-is/aprs-is-filter';
+import { FilterBuilder, ownTraffic, resolveChannelFilter } from '../aprs-is/aprs-is-filter';
 import { aprsIsSoftware } from '../aprs-is/aprs-is-login';
 import { AprsIsTransport } from '../aprs-is/aprs-is-transport';
 import type { Channel } from '../channels/channel';
@@ -23,8 +23,15 @@ type Settings = ReturnType<typeof settings>;
 
 function settings(channel: Channel, { callsign, extraIdentities = [], aprsIsLogin }: LinkStation) {
   const { id, isHost: host, isPort: port, isTransmit: mayTransmit } = channel;
-  const filter = resolveChannelFilter(channel, callsign, null, extraIdentities);
+  const chosen = resolveChannelFilter(channel, callsign, null, extraIdentities);
+  const filter = withMessages(chosen, callsign, extraIdentities);
   return { id, address: { host, port }, callsign, login: aprsIsLogin ?? callsign, mayTransmit, filter };
+}
+
+/** Messages to the station's other callsigns come whatever the operator's own filter asks for, as those to its first do. */
+function withMessages(filter: string, callsign: string, identities: readonly string[]): string {
+  const messages = new FilterBuilder().group(...ownTraffic(callsign, identities).addressees).build();
+  return messages === '' || filter.split(/\s+/).includes(messages) ? filter : `${filter} ${messages}`;
 }
 
 function build(settings: Settings, { tcp }: StreamFactories): Transport | null {
