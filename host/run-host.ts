@@ -83,14 +83,14 @@ export async function runHost(options: HostOptions): Promise<number> {
     if (options.open) await host.openPage().catch((error: Error) => sayUnopened(error, host.startAddress));
     receiveWhileHalted();
     followTimeZone();
-    const signals = ['SIGINT', 'SIGTERM', ...(outlivesTerminal(options) ? [] : ['SIGHUP'])].map((signal) =>
-      once(process, signal),
-    );
+    const outlives = outlivesTerminal(options);
+    const signals = ['SIGINT', 'SIGTERM', ...(outlives ? [] : ['SIGHUP'])].map((signal) => once(process, signal));
     // They come twice when a terminal is closed or somebody signs out. Only a second Ctrl-C is to cut the closing off.
     let hasTerminal = true;
     process.on('SIGTERM', () => {});
     process.on('SIGHUP', () => {
-      hasTerminal = false;
+      // One that goes on never had it, and has to answer its exit code, by which a newer release follows.
+      hasTerminal = outlives;
     });
     const stopped = [host.stopAsked, ...signals].map((asked) => asked.then(() => 0));
     const code = await Promise.race([host.replaced.then(() => START_AGAIN), ...stopped]);

@@ -58,5 +58,8 @@ test.skipIf(process.platform === 'win32')('a station that was started with "nohu
   await once(station.stdout, 'data');
   station.kill('SIGHUP');
   await sleep(1000);
+  const ended = once(station, 'exit');
   expect(await run('scripts/stop.mjs', data)).toMatch('The station has stopped');
+  // By the exit code its start file knows whether to start a newer release.
+  expect(await ended).toEqual([0, null]);
 });
