@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import { fstatSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { isatty } from 'node:tty';
@@ -115,10 +116,12 @@ export async function runHost(options: HostOptions): Promise<number> {
 
 /**
  * Whether somebody has started it with "nohup", as one does over SSH. Node.js hears the signal all the same, but of what
- * it reads and writes nothing is a terminal then.
+ * it reads and writes nothing is a terminal then. A program that reads what it prints may end it so. Windows ends it anyway.
  */
 function outlivesTerminal({ atLogin }: HostOptions): boolean {
-  return !atLogin && ![0, 1, 2].some(isatty);
+  if (atLogin || process.platform === 'win32' || [0, 1, 2].some(isatty)) return false;
+  const output = fstatSync(1);
+  return !output.isSocket() && !output.isFIFO();
 }
 
 /** A radio that hangs, or whatever else doesn't close, must not keep a newer release from its turn. */

@@ -1,6 +1,6 @@
 import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { readdirSync, readFileSync } from 'node:fs';
+import { openSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { promisify } from 'node:util';
@@ -54,8 +54,9 @@ test('the computer starts the station if told to, and whoever comes later finds 
 test.skipIf(process.platform === 'win32')('a station that was started with "nohup" outlives its terminal', async () => {
   const data = join(host.data, 'second');
   const command = ['scripts/host.mjs', '--port', '0', '--data', data, '--no-open'];
-  const station = spawn(process.execPath, command, { stdio: ['ignore', 'pipe', 'ignore'] });
-  await once(station.stdout, 'data');
+  const printed = join(host.data, 'nohup.out');
+  const station = spawn(process.execPath, command, { stdio: ['ignore', openSync(printed, 'a'), 'ignore'] });
+  await expect.poll(() => readFileSync(printed, 'utf8')).toContain('The station runs');
   station.kill('SIGHUP');
   await sleep(1000);
   const ended = once(station, 'exit');
