@@ -81,6 +81,8 @@ export async function keepBuilt(name, inputs, announcement, build) {
     await withProgress(announcement, () => build(unfinished));
     rmSync(folder, { recursive: true, force: true });
     renameSync(unfinished, folder);
+  } catch (error) {
+    throw error.code === 'EACCES' ? failureHere(error.message) : error;
   } finally {
     rmSync(unfinished, { recursive: true, force: true });
   }

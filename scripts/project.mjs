@@ -30,7 +30,7 @@ export function failureHere(reason) {
   const { bavail, bsize } = statfsSync(PROJECT);
   if (bavail * bsize < LEAST_ROOM)
     return new Failure(`The disk is full. Make room for what has to be installed and built in ${PROJECT}`);
-  const folders = ['', 'node_modules', 'build', '.expo'].map((name) => join(PROJECT, name));
+  const folders = ['', 'node_modules', 'build', 'build/page', 'build/host', '.expo'].map((name) => join(PROJECT, name));
   const foreign = folders.find((path) => existsSync(path) && !isWritable(path));
   if (!foreign) return new Failure(reason);
   return new Failure(
