@@ -56,7 +56,7 @@ export function serialCommands(emit: EmitEvent, listPorts = listSerialPorts): Co
 export async function openSerialPort(path: string, baudRate: number): Promise<SerialPort> {
   const port = new SerialPort({ path, baudRate, autoOpen: false });
   await promisify<void>((done) => port.open(done))().catch((error: Error) => {
-    throw /permission denied/i.test(error.message) ? new Error(notAllowed(path)) : error;
+    throw inWords(error, path);
   });
   port.on('error', () => {
     // Told to whoever wrote; a port that is of no use any more closes by itself.
@@ -87,8 +87,17 @@ function noticeUnplugging({ port: binding }: SerialPort): void {
     });
 }
 
-function notAllowed(path: string): string {
-  return `This account may not open ${path}. Add it to the group of the port, which is "dialout" on most systems, and log in again.`;
+function inWords(error: Error, path: string): Error {
+  if (/permission denied/i.test(error.message)) {
+    return new Error(
+      `This account may not open ${path}. Add it to the group of the port, which is "dialout" on most systems, and log in again.`,
+    );
+  }
+  // Windows denies the access to a port that somebody else has.
+  if (/cannot lock|busy|access denied/i.test(error.message)) {
+    return new Error(`${path} is in use already. Another program may have it open.`);
+  }
+  return error;
 }
 
 export async function closeSerialPort(port: SerialPort | undefined): Promise<void> {
