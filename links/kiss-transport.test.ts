@@ -184,6 +184,7 @@ describe('a lost link', () => {
     const link = linkWith({});
     await link.connect();
     streams[0]?.closed.tell();
+    expect(link.lastError?.message).toBe('The other side has ended the connection.');
     time.sleep(999);
     link.pumpReconnect();
     expect(streams).toHaveLength(1);

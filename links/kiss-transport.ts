@@ -209,6 +209,11 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
     });
   }
 
+  /** Software TNCs that serve one program at a time hang up on the next without a word. */
+  protected override linkLost(error = new Error('The other side has ended the connection.')): void {
+    super.linkLost(error);
+  }
+
   private async bringUp(): Promise<void> {
     const stream = await this.openStream();
     if (stream === null) return;
