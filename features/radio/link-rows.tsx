@@ -26,7 +26,7 @@ import {
 } from '../../ui';
 import { ChannelBeaconButton, ReconnectButton } from './link-buttons';
 import { AudioLevelMeter, TncBatteryLine } from './link-readings';
-import { isLoginUnverified, isUp, linkCounters, linkHealth, linkStateWord } from './link-state';
+import { isLoginUnverified, isUp, linkCounters, linkHealth, linkStateWord, speaksNoKiss } from './link-state';
 
 interface ChannelRowProps {
   readonly channel: Channel;
@@ -132,6 +132,7 @@ function ChannelLink({ channel, link }: { readonly channel: Channel; readonly li
           </Text>
         ) : null}
         {port !== null && <Text style={type.caption}>{t('channel.kissPort.hint', { port })}</Text>}
+        {port === null && speaksNoKiss(link) && <Text style={type.caption}>{t('transport.neverHeard.tnc')}</Text>}
       </LinkFacts>
       <View pointerEvents="box-none" style={[shared.inlineRow, styles.wraps]}>
         <ReconnectButton linkId={link.id} />

@@ -23,6 +23,11 @@ export function isUp(link: LinkStatusRow): boolean {
   return health === 'up' || health === 'quiet';
 }
 
+/** The device sends, but no packets yet: it may not be in KISS mode, or talk at another speed. */
+export function speaksNoKiss(link: LinkStatusRow): boolean {
+  return isUp(link) && link.silenceMs === null && link.bytesNotKiss > 0;
+}
+
 /** The server takes the login for nobody's, so it throws away what the station sends. */
 export function isLoginUnverified({ verified, canTransmit }: LinkStatusRow): boolean {
   return verified === false && canTransmit;

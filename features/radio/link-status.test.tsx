@@ -24,6 +24,7 @@ const LAST_ATTEMPT = 'Last attempt: connect ETIMEDOUT';
 const SAYINGS: readonly [Partial<LinkStatusRow>, string, readonly (string | RegExp)[]][] = [
   [{ silenceMs: 600_000 }, 'CONNECTED', []],
   [{ silenceMs: 600_001 }, 'CONNECTED · QUIET', [/^Link is up, but nothing heard in 10m 1s/]],
+  [{ bytesNotKiss: 4 }, 'CONNECTED', [/check the radio is in KISS mode\.$/]],
   [{ state: 'reconnecting', error: 'connect ETIMEDOUT' }, 'RECONNECTING', [LAST_ATTEMPT]],
   [{ state: 'error', error: 'closed', errorCode: 'ERR_HUNG_UP' }, 'ERROR', [/^The radio ended the connection/]],
   [{ ...SERVER, lineSilenceMs: 120_001, error: 'connect ETIMEDOUT' }, 'RECONNECTING', []],
