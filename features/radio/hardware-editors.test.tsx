@@ -68,6 +68,16 @@ describe('USB', () => {
     expect(stored(station)).toMatchObject({ enabled: true, name: 'FTDI adapter', usbVendorId: 0x0403, usbPort: '' });
   });
 
+  test('of two cables of one model the one that is pressed is the channel’s', async () => {
+    const twin = (deviceId: number, at: string) => ({ ...cable, deviceId, at, hasPermission: true });
+    const station = await openChannel(defaultChannel('usb'), plugIn(twin(1, 'COM3'), twin(2, 'COM5')));
+    await press(/^FTDI adapter.*COM5 TAP/);
+    expect(stored(station)).toMatchObject({ enabled: true, usbVendorId: 0x0403, usbPort: 'COM5' });
+    screen.getByRole('button', { name: /COM5 CHOSEN/ });
+    await press(/COM3 TAP/);
+    expect(stored(station)).toMatchObject({ enabled: true, usbPort: 'COM3' });
+  });
+
   test('only a choice of DTR that differs from what the device needs is kept', async () => {
     const channel = defaultChannel('usb', { usbVendorId: 0x2166, usbProductId: 0x9023, usbName: 'TH-D75' });
     const station = await openChannel(channel, plugIn({ ...kenwood, hasPermission: true }));

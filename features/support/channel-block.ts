@@ -74,7 +74,7 @@ function typeLines(channel: Channel): readonly string[] {
       ];
     case 'usb': {
       const { usbName, usbVendorId, usbProductId, usbPort, usbBaud } = channel;
-      const place = usbPort === '' ? usbIds(usbVendorId, usbProductId) : `port ${usbPort}`;
+      const place = usbVendorId > 0 || usbPort === '' ? usbIds(usbVendorId, usbProductId) : `port ${usbPort}`;
       return [`Device: ${usbName || 'none'} (${place})`, `Baud: ${usbBaud}`];
     }
     case 'network':

@@ -63,7 +63,7 @@ export interface Channel {
 
   readonly usbVendorId: number;
   readonly usbProductId: number;
-  /** A computer's serial port that isn't USB; empty for a device with ids. */
+  /** The name of the serial port on a computer, by which one without ids is known, and one of two alike is meant. */
   readonly usbPort: string;
   readonly usbName: string;
   readonly usbBaud: number;

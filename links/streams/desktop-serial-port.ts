@@ -31,7 +31,7 @@ export class DesktopSerialPort implements SerialPortLike {
   getInfo(): SerialPortInfo {
     const { port, kind, vendorId, productId, product = '', manufacturer = '' } = this.entry;
     return {
-      ...(kind !== 'usb' && { portName: port }),
+      ...(kind === 'usb' ? { usbPortName: port } : { portName: port }),
       ...(vendorId !== undefined && { usbVendorId: vendorId }),
       ...(productId !== undefined && { usbProductId: productId }),
       productName: product,

@@ -24,11 +24,18 @@ export interface SerialPortInfo {
   readonly manufacturerName?: string;
   /** The system's name of a port without ids. Browsers don't tell it either. */
   readonly portName?: string;
+  /** The same of a port with ids. */
+  readonly usbPortName?: string;
 }
 
 export function serialDeviceOf(port: SerialPortLike): SerialDevice {
-  const { usbVendorId = 0, usbProductId = 0, portName } = port.getInfo();
-  return { vendorId: usbVendorId, productId: usbProductId, ...(portName !== undefined && { port: portName }) };
+  const { usbVendorId = 0, usbProductId = 0, portName, usbPortName } = port.getInfo();
+  return {
+    vendorId: usbVendorId,
+    productId: usbProductId,
+    ...(portName !== undefined && { port: portName }),
+    ...(usbPortName !== undefined && { at: usbPortName }),
+  };
 }
 
 export interface SerialPortService {
@@ -57,7 +64,9 @@ export function createSerialPortStream(
 ): ByteStream {
   return connectionStream(async (events) => {
     const alike = (await service.getPorts()).filter((port) => sameUsbDevice(serialDeviceOf(port), wanted));
-    const port = alike.find(({ readable, isTaken }) => !readable && !isTaken) ?? alike[0];
+    const free = alike.filter(({ readable, isTaken }) => !readable && !isTaken);
+    const isWhereChosen = (port: SerialPortLike) => wanted.at !== undefined && serialDeviceOf(port).at === wanted.at;
+    const port = free.find(isWhereChosen) ?? free[0] ?? alike[0];
     if (!port) throw new Error(absent);
     await port.open({ baudRate });
     // RTS stays off: on many cables it keys the radio. Some adapters have neither line.

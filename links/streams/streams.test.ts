@@ -83,17 +83,21 @@ describe.skipIf(!HAS_SOCAT)('With socat, which this machine may lack', () => {
     };
   });
 
-  test('A TNC on a port that isn’t USB goes by the name of the port', async () => {
+  test.each([
+    ['that isn’t USB goes by the name of the port', 'serial', {}],
+    ['beside one of the same model is the one that was chosen', 'usb', { vendorId: 0x0403, productId: 0x6001 }],
+  ])('A TNC on a port %s', async (_, kind, ids) => {
     const tnc = new SerialTnc();
     await tnc.start();
     const [{ port } = { port: '' }] = await tnc.listPorts();
     serialTnc = {
       listPorts: async () => [
-        { port: '/dev/ttyS9', kind: 'serial' },
-        { port, kind: 'serial' },
+        { port: '/dev/ttyS9', kind, ...ids },
+        { port, kind, ...ids },
       ],
     };
-    const channel = normalizeChannel({ id: 'tnc', type: 'usb', usbPort: port });
+    const { vendorId: usbVendorId, productId: usbProductId } = { vendorId: 0, productId: 0, ...ids };
+    const channel = normalizeChannel({ id: 'tnc', type: 'usb', usbPort: port, usbVendorId, usbProductId });
     const link = buildLink(channel!, { callsign: 'N1CALL', usbDtrByDevice: {} }, DESKTOP_STREAMS);
     await link?.connect();
     await link?.send(frameOf('N1CALL>APRS:>here'));

@@ -10,6 +10,8 @@ export interface UsbIds {
 /** A device that a link leads to. A computer has also serial ports that aren't USB: those go by the system's name. */
 export interface SerialDevice extends UsbIds {
   readonly port?: string;
+  /** The system's name for the port of a USB device, which tells two of one model apart. It may have another one later. */
+  readonly at?: string;
 }
 
 export const USB_BAUD_RATES = [1200, 4800, 9600, 19200, 38400, 57600, 115200] as const;
@@ -96,12 +98,23 @@ export function sameUsbDevice(one: SerialDevice, other: SerialDevice): boolean {
   return one.vendorId === other.vendorId && one.productId === other.productId && one.port === other.port;
 }
 
+/** The device that is meant: of several of one model the one at the port where it was chosen, while there is one. */
+export function findSerialDevice<Device extends SerialDevice>(
+  listed: readonly Device[],
+  wanted: SerialDevice,
+): Device | null {
+  const alike = listed.filter((device) => sameUsbDevice(device, wanted));
+  return alike.find(({ at }) => at === wanted.at) ?? alike[0] ?? null;
+}
+
 /** The device of a USB channel, or null when none was chosen. */
 export function chosenSerialDevice({
   usbVendorId,
   usbProductId,
   usbPort,
 }: Pick<Channel, 'usbVendorId' | 'usbProductId' | 'usbPort'>): SerialDevice | null {
-  if (usbPort !== '') return { vendorId: 0, productId: 0, port: usbPort };
-  return usbVendorId > 0 ? { vendorId: usbVendorId, productId: usbProductId } : null;
+  if (usbVendorId > 0) {
+    return { vendorId: usbVendorId, productId: usbProductId, ...(usbPort !== '' && { at: usbPort }) };
+  }
+  return usbPort === '' ? null : { vendorId: 0, productId: 0, port: usbPort };
 }

@@ -96,6 +96,8 @@ export interface UsbSerialDevice {
   readonly hasPermission: boolean;
   /** A computer's serial port that isn't USB, and so has no ids. */
   readonly port?: string;
+  /** The computer's name for the port of a USB device. */
+  readonly at?: string;
 }
 
 export interface UsbSerialModule extends LinkModule {

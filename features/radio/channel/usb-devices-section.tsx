@@ -7,6 +7,7 @@ import { useT } from '../../../foundation/locale/i18n-provider';
 import type { Channel } from '../../../links/channels/channel';
 import {
   chosenSerialDevice,
+  findSerialDevice,
   looksLikeUsbTnc,
   sameUsbDevice,
   usbAddress,
@@ -43,17 +44,22 @@ export function UsbDevicesSection({ channel }: { readonly channel: Channel }) {
 
   const { enabled, usbName } = channel;
   const own = chosenSerialDevice(channel);
-  const isOwn = (device: UsbSerialDevice) => own !== null && sameUsbDevice(device, own);
   const devices = found ?? [];
+  const ownDevice = own && findSerialDevice(devices, own);
+  const isOwn = (device: UsbSerialDevice) => device === ownDevice;
+  const hasTwin = (device: UsbSerialDevice) =>
+    devices.some((other) => other !== device && sameUsbDevice(other, device));
   const problem = isDenied ? t('channel.usb.denied') : error;
-  const isMissing = enabled && own !== null && found !== null && !found.some(isOwn);
+  const isMissing = enabled && own !== null && found !== null && ownDevice === null;
   const missing = usbName === '' ? t('channel.usb.notAttached') : t('channel.usb.namedNotAttached', { name: usbName });
 
   async function choose(device: UsbSerialDevice) {
     const isAllowed = device.hasPermission || (await linkDevices.allowUsbDevice(device.deviceId).catch(() => false));
     setDenied(!isAllowed);
     if (!isAllowed) return;
-    const { vendorId: usbVendorId, productId: usbProductId, port: usbPort = '' } = device;
+    const { vendorId: usbVendorId, productId: usbProductId, port, at } = device;
+    // A device that is the only one of its model is the channel's at whatever port it comes back.
+    const usbPort = port ?? (hasTwin(device) ? at : undefined) ?? '';
     const chosen = { usbVendorId, usbProductId, usbPort, usbName: usbDeviceStoredName(device) };
     await writer.edit((channels) => chooseDevice(channels, channel.id, chosen));
     await reread();
@@ -97,6 +103,7 @@ export function UsbDevicesSection({ channel }: { readonly channel: Channel }) {
         <DeviceRow
           key={device.deviceId}
           device={device}
+          hasTwin={hasTwin(device)}
           isChosen={isOwn(device)}
           isActive={enabled && isOwn(device)}
           onPress={() => press(device)}
@@ -128,18 +135,21 @@ export function UsbDevicesSection({ channel }: { readonly channel: Channel }) {
 
 interface DeviceRowProps {
   readonly device: UsbSerialDevice;
+  /** Another one of its model is plugged in. */
+  readonly hasTwin: boolean;
   readonly isChosen: boolean;
   /** It is chosen, and the channel is on. */
   readonly isActive: boolean;
   readonly onPress: () => void;
 }
 
-function DeviceRow({ device, isChosen, isActive, onPress }: DeviceRowProps) {
+function DeviceRow({ device, hasTwin, isChosen, isActive, onPress }: DeviceRowProps) {
   const shared = useShared();
   const { colors } = useTheme();
   const t = useT();
   const place = device.port === undefined ? usbAddress(device) : device.productName;
-  const detail = place + (device.hasPermission ? '' : t('channel.usb.needsPermission'));
+  const twinPlace = hasTwin && device.at !== undefined ? ` · ${device.at}` : '';
+  const detail = place + twinPlace + (device.hasPermission ? '' : t('channel.usb.needsPermission'));
   return (
     <Touchable role="button" onPress={onPress} style={[shared.deviceRow, isActive && shared.deviceRowActive]}>
       <DeviceIcon marked={isActive} />
