@@ -250,7 +250,14 @@ test('what makes the filter too long for a line is asked for with a new login', 
     [expect.stringMatching(/ filter b\S+$/)],
     [expect.stringMatching(/ filter b\S+ b\/M0ABC g\/NET1$/)],
   ]);
-  link.setBuddies([]);
+  link.setBuddies(['M0ABC', 'M0XYZ']);
+  await time.advance(120_000);
+  expect(streams).toHaveLength(3);
+  link.setBuddies(['M0XYZ', 'M0ABC']);
+  link.setGroups([]);
+  await time.advance(300_000);
+  expect(streams).toHaveLength(3);
+  link.setGroups(['NET2']);
   await link.close();
   expect(time.waits).toEqual([]);
 });

@@ -46,6 +46,8 @@ const LONGEST_WRITE_MS = 30_000;
 const LONGEST_LINE = 510;
 /** Whoever asks for a station has often just written to it: by then its acknowledgement is here. */
 const LOGIN_ANEW_MS = 3000;
+/** What comes during a login is lost, and with it the server forgets which stations an IGate hears. */
+const LOGINS_APART_MS = 120_000;
 const TCPIP = { call: 'TCPIP', ssid: 0, used: true } as const;
 
 /** A client of an APRS-IS server. */
@@ -62,6 +64,9 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
 
   private keepalive: TimerHandle | null = null;
   private loginAnew: TimerHandle | null = null;
+  private loggedInAnewAt = Number.NEGATIVE_INFINITY;
+  /** The filter that the server has. */
+  private asked = '';
   private lastSentAt = 0;
   private lastFrameAt: number | null = null;
   private lastLineAt: number | null = null;
@@ -208,6 +213,7 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
     // Not after the write, since the server may answer before the write is reported done.
     this.loginState = 'sent';
     const login = this.loginLine();
+    this.asked = this.effectiveFilter();
     try {
       await this.writeLine(login);
     } catch (error) {
@@ -293,8 +299,21 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
     const filter = this.effectiveFilter();
     if (this.state !== 'connected' || filter === '') return;
     const line = `#filter ${filter}`;
-    if (line.length <= LONGEST_LINE) this.writeUnasked(line);
-    else this.loginAnew ??= this.timing.setTimeout(() => this.redial(), LOGIN_ANEW_MS);
+    if (line.length <= LONGEST_LINE) {
+      this.asked = filter;
+      this.writeUnasked(line);
+    } else if (this.loginAnew === null && asksForMore(filter, this.asked)) {
+      const isDueIn = this.loggedInAnewAt + LOGINS_APART_MS - this.timing.uptime();
+      this.loginAnew = this.timing.setTimeout(() => this.logInAnew(), Math.max(LOGIN_ANEW_MS, isDueIn));
+    }
+  }
+
+  private logInAnew(): void {
+    this.loginAnew = null;
+    // What was asked for may have been taken back meanwhile.
+    if (!asksForMore(this.effectiveFilter(), this.asked)) return;
+    this.loggedInAnewAt = this.timing.uptime();
+    this.redial();
   }
 
   private keepAlive(): void {
@@ -361,4 +380,17 @@ function rangeTerm(range: FilterRange | null): string {
 function listTerm(letter: string, names: readonly string[]): string {
   const listed = new Set(names.map((name) => name.trim().toUpperCase()).filter((name) => name !== ''));
   return listed.size === 0 ? '' : `${letter}/${[...listed].join('/')}`;
+}
+
+/** Whether a filter brings something that the other one doesn't, in whatever order they name their stations. */
+function asksForMore(filter: string, other: string): boolean {
+  const known = new Set(wishesOf(other));
+  return wishesOf(filter).some((wish) => !known.has(wish));
+}
+
+function wishesOf(filter: string): readonly string[] {
+  return filter.split(' ').flatMap((term) => {
+    const [letter, ...names] = term.split('/');
+    return letter === 'b' || letter === 'g' ? names.map((name) => `${letter}/${name}`) : [term];
+  });
 }
