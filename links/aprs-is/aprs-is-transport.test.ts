@@ -224,12 +224,17 @@ test('what is asked for while the login is being written reaches the server too'
 });
 
 test('tells what a server that is full has said before it hung up', async () => {
+  const time = new DrivenTime();
   const stream = new TestLineStream();
-  const link = new AprsIsTransport('is', () => stream, { callsign: 'N1CALL' });
+  const link = new AprsIsTransport('is', () => stream, { callsign: 'N1CALL', timing: time });
   await link.connect();
   stream.lines.tell('# Port full');
   stream.closed.tell();
   expect(link.lastError?.message).toMatch(/without answering the login: Port full$/);
+  await time.advance(60_000);
+  // This time it never answers, but serves the station.
+  stream.closed.tell();
+  expect(link).toMatchObject({ state: 'reconnecting', lastError: null });
   await link.close();
 });
 

@@ -337,7 +337,8 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
 
   /** A server that is full says so and hangs up, and one that bars an address only hangs up. */
   private unanswered(): Error | undefined {
-    if (this.loginState !== 'sent') return undefined;
+    // One that never answers a login, and has long served it, hangs up for another reason.
+    if (this.loginState !== 'sent' || this.isProven) return undefined;
     const lastWords = this.lastComment && `: ${this.lastComment}`;
     return new Error(`The server ended the connection without answering the login${lastWords}`);
   }
