@@ -73,7 +73,9 @@ test('a TNC is told from a GPS receiver with the same chip by what the station h
   await tnc.open();
   await tnc.close();
   await tnc.open();
-  expect(opened).toEqual(['COM3', 'COM4', 'COM4']);
+  const chosenThere = { ...ids, at: 'COM3' };
+  await createSerialPortStream(desktopSerialApi, chosenThere, 9600, false, 'Not plugged in.').open();
+  expect(opened).toEqual(['COM3', 'COM4', 'COM4', 'COM5']);
 });
 
 describe('Bluetooth on Linux', () => {
