@@ -111,6 +111,14 @@ describe('on a text link', () => {
   });
 });
 
+test('a TNC on a serial port is told its parameters again once a board that starts anew would hear them', async () => {
+  const link = linkWith({ kind: 'kiss-serial', tncConfig: { txDelay: 70 } });
+  await link.connect();
+  await time.advance(5000);
+  const told = kissEncode(Uint8Array.of(70), KissCommand.TxDelay);
+  expect(streams[0]?.written).toEqual([told, told]);
+});
+
 test('a device that turns out to speak text, or only to listen, is taken as it is', async () => {
   const link = linkWith({ tncConfig: { txDelay: 30 } }, { framing: () => 'tnc2', receiveOnly: () => true });
   await link.connect();

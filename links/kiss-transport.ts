@@ -62,6 +62,8 @@ const UNDECODED_HEAD_BYTES = 40;
 
 const LONGEST_TEXT_LINE = 1024;
 const DECODE_FAILURES_KEPT = 50;
+/** Many a board starts anew when its serial port is opened, and hears nothing of what it is told until it is up. */
+const BOARD_START_MS = 5000;
 const BATTERY_INTERVAL_MS = 300_000;
 const BATTERY_ATTEMPTS = 3;
 /**
@@ -328,7 +330,7 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
     onUndecoded({ error, commandByte, length: bytes.length, head: bytes.slice(0, UNDECODED_HEAD_BYTES), last });
   }
 
-  private async greetTnc(stream: ByteStream): Promise<void> {
+  private async greetTnc(stream: ByteStream, isRepeat = false): Promise<void> {
     if (this.framing !== 'kiss' || !this.capabilities.canTransmit) return;
     for (const [command, value] of tncParameters(this.options.tncConfig ?? {})) {
       try {
@@ -338,9 +340,13 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
         break;
       }
     }
-    if (this.stream !== stream) return;
+    if (this.stream !== stream || isRepeat) return;
     this.batteryAttempts = 0;
     this.askBattery();
+    if (this.kind !== 'kiss-serial') return;
+    this.timing.setTimeout(() => {
+      if (this.stream === stream) void this.greetTnc(stream, true);
+    }, BOARD_START_MS);
   }
 
   private askBattery(): void {
