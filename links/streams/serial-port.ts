@@ -63,10 +63,7 @@ export function createSerialPortStream(
   absent: string,
 ): ByteStream {
   return connectionStream(async (events) => {
-    const alike = (await service.getPorts()).filter((port) => sameUsbDevice(serialDeviceOf(port), wanted));
-    const free = alike.filter(({ readable, isTaken }) => !readable && !isTaken);
-    const isWhereChosen = (port: SerialPortLike) => wanted.at !== undefined && serialDeviceOf(port).at === wanted.at;
-    const port = free.find(isWhereChosen) ?? free[0] ?? alike[0];
+    const port = portOf(wanted, await service.getPorts());
     if (!port) throw new Error(absent);
     await port.open({ baudRate });
     // RTS stays off: on many cables it keys the radio. Some adapters have neither line.
@@ -85,6 +82,31 @@ export function createSerialPortStream(
       },
     };
   }, 'USB serial is unavailable');
+}
+
+/**
+ * The ports of others of its model that were there beside a device. A link asks with the same record at every dial, and
+ * one that was switched off and on again with a new one, so it begins anew.
+ */
+const twinPorts = new WeakMap<SerialDevice, readonly string[]>();
+
+/** The port of a device. While it is away, as when it was pulled out, no other one of its model passes for it. */
+function portOf(wanted: SerialDevice, ports: readonly SerialPortLike[]): SerialPortLike | undefined {
+  const nameOf = (port: SerialPortLike) => serialDeviceOf(port).at ?? '';
+  const alike = ports.filter((port) => sameUsbDevice(serialDeviceOf(port), wanted));
+  const twins = alike.filter((port) => twinPorts.get(wanted)?.includes(nameOf(port)));
+  const candidates = alike.filter((port) => !twins.includes(port));
+  const isFree = ({ readable, isTaken }: SerialPortLike) => !readable && !isTaken;
+  const found =
+    alike.find((port) => isFree(port) && nameOf(port) !== '' && nameOf(port) === wanted.at) ??
+    candidates.find(isFree) ??
+    candidates[0];
+  const others = found ? alike.filter((port) => port !== found) : twins;
+  twinPorts.set(
+    wanted,
+    others.map(nameOf).filter((name) => name !== ''),
+  );
+  return found;
 }
 
 const MOST_FAILURES = 10;

@@ -11,6 +11,7 @@ import { keepsTransportContract, QUICK_RECONNECT, tncOnBench } from '../../test/
 import { normalizeChannel } from '../channels/stored-channels';
 import { KissTransport } from '../kiss-transport';
 import { buildLink } from '../link-kinds';
+import { createSerialPortStream, type SerialPortLike } from './serial-port';
 import { DESKTOP_STREAMS } from './stream-factories';
 import { createTcpByteStream } from './tcp';
 
@@ -60,6 +61,35 @@ test('a server waits while a connection is paused, and then goes on where it was
   await vi.waitFor(() => expect(heard()).toBe(20_000_005), 60_000);
   await Promise.all([stream.close(), other.stream.close()]);
   server.close();
+});
+
+test('a TNC that fell out is found at its new port, and another one of its model is never taken for it', async () => {
+  const opened: string[] = [];
+  const port = (usbPortName: string): SerialPortLike => {
+    let readable: ReadableStream<Uint8Array> | null = null;
+    return {
+      getInfo: () => ({ usbVendorId: 0x0403, usbProductId: 0x6001, usbPortName }),
+      async open() {
+        opened.push(usbPortName);
+        readable = new ReadableStream();
+      },
+      close: async () => {},
+      setSignals: async () => {},
+      get readable() {
+        return readable;
+      },
+      writable: null,
+    };
+  };
+  const wanted = { vendorId: 0x0403, productId: 0x6001, at: 'ttyUSB1' };
+  const dial = async (...names: readonly string[]) => {
+    const service = { getPorts: async () => names.map(port), requestPort: async () => port('') };
+    await createSerialPortStream(service, wanted, 9600, false, 'Not plugged in.').open();
+  };
+  await dial('ttyUSB0', 'ttyUSB1');
+  await expect(dial('ttyUSB0')).rejects.toThrow('Not plugged in.');
+  await dial('ttyUSB0', 'ttyUSB2');
+  expect(opened).toEqual(['ttyUSB1', 'ttyUSB2']);
 });
 
 describe.skipIf(!HAS_SOCAT)('With socat, which this machine may lack', () => {
