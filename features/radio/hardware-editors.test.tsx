@@ -76,6 +76,8 @@ describe('USB', () => {
     screen.getByRole('button', { name: /COM5 CHOSEN/ });
     await press(/COM3 TAP/);
     expect(stored(station)).toMatchObject({ enabled: true, usbPort: 'COM3' });
+    await station.change({ channels: [{ ...stored(station), usbPort: 'COM7' }] });
+    screen.getByText(/^FTDI adapter is selected but not attached/);
   });
 
   test('only a choice of DTR that differs from what the device needs is kept', async () => {

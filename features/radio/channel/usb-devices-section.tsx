@@ -45,7 +45,9 @@ export function UsbDevicesSection({ channel }: { readonly channel: Channel }) {
   const { enabled, usbName } = channel;
   const own = chosenSerialDevice(channel);
   const devices = found ?? [];
-  const ownDevice = own && findSerialDevice(devices, own);
+  const likelyOwn = own && findSerialDevice(devices, own);
+  // At another port than the chosen one it is the channel's device only if the link has found it there.
+  const ownDevice = isUp || own?.at === undefined || own.at === likelyOwn?.at ? likelyOwn : null;
   const isOwn = (device: UsbSerialDevice) => device === ownDevice;
   const hasTwin = (device: UsbSerialDevice) =>
     devices.some((other) => other !== device && sameUsbDevice(other, device));
