@@ -78,6 +78,31 @@ test('a TNC is told from a GPS receiver with the same chip by what the station h
   expect(opened).toEqual(['COM3', 'COM4', 'COM4', 'COM5']);
 });
 
+test('a link that found all ports of its model in use takes the first that is let go', async () => {
+  const open = new Map<number, string>();
+  let lastId = 40;
+  commands.serial_list = () =>
+    ['COM6', 'COM7'].map((port) => ({ port, kind: 'usb', vendorId: 0x0403, productId: 0x6001 }));
+  commands.serial_open = (args) => {
+    if ([...open.values()].includes(args.text('port'))) throw new Error('It is in use.');
+    open.set(++lastId, args.text('port'));
+    return lastId;
+  };
+  commands.serial_close = (args) => {
+    open.delete(args.integer('id', 1, lastId));
+    emit('serial-closed', { id: args.integer('id', 1, lastId), error: null });
+  };
+  const wanted = { vendorId: 0x0403, productId: 0x6001 };
+  const dial = () => createSerialPortStream(desktopSerialApi, wanted, 9600, false, 'Not plugged in.').open();
+  const handlers = { data() {}, closed() {} };
+  await openDesktopSerial('COM6', 9600, handlers);
+  const other = await openDesktopSerial('COM7', 9600, handlers);
+  await expect(dial()).rejects.toThrow('It is in use.');
+  await other.close();
+  await dial();
+  expect([...open.values()]).toEqual(['COM6', 'COM7']);
+});
+
 describe('Bluetooth on Linux', () => {
   test('a radio gets the next free number, and the channel of its model', () => {
     const btAddress = '00:11:22:33:44:55';

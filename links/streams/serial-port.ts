@@ -101,7 +101,8 @@ function portOf(wanted: SerialDevice, ports: readonly SerialPortLike[]): SerialP
     alike.find((port) => isFree(port) && nameOf(port) !== '' && nameOf(port) === wanted.at) ??
     candidates.find(isFree) ??
     candidates[0];
-  const others = found ? alike.filter((port) => port !== found) : twins;
+  // One that somebody else has is only asked for again: the next that is free may be the device.
+  const others = found && isFree(found) ? alike.filter((port) => port !== found) : twins;
   twinPorts.set(
     wanted,
     others.map(nameOf).filter((name) => name !== ''),
