@@ -17,21 +17,22 @@ const STEPS_OUT = 4;
 /** Of the whole world's map, each takes some 4 MB of memory. */
 const MOST_DIRECTORIES = 16;
 
-/** The tiles that maps have to do without, each with the way to ask for it again. */
-const missing = new Map<string, () => Promise<object>>();
+/** The tiles that maps have to do without. */
+const missing = new Set<string>();
+/** Reads one for the map that was opened last, or fails. Those of closed maps would hold on to all that they have read. */
+let readTile: (url: string) => Promise<object>;
 
 /**
  * Whether maps can have again what they do without. Only one of the tiles is asked for: a map that asks for all of them is
  * drawn anew, which without a network would be for nothing.
  */
 export async function areTilesBack(): Promise<boolean> {
-  const [first] = missing;
-  if (!first) return false;
-  const [url, ask] = first;
+  const [url] = missing;
+  if (url === undefined) return false;
   // A tile may be in no map at all, so the next question is for another one.
   missing.delete(url);
-  missing.set(url, ask);
-  const answer = await ask().catch(() => null);
+  missing.add(url);
+  const answer = await readTile(url).catch(() => null);
   if (answer) missing.clear();
   return answer !== null;
 }
@@ -53,6 +54,7 @@ export function mapFileReader(): Read {
     }
     return files.tile(request, abort);
   };
+  readTile = (url) => read({ url, type: 'arrayBuffer' }, new AbortController());
 
   async function standInFor(url: string, abort: AbortController): Promise<ArrayBuffer> {
     const [, address, ...place] = REQUEST.exec(url) ?? [];
@@ -92,7 +94,7 @@ export function mapFileReader(): Read {
       missing.delete(url);
       return answer;
     }
-    missing.set(url, () => read({ url, type }, new AbortController()));
+    missing.add(url);
     return { data: await standInFor(url, abort) };
   };
 }
