@@ -11,5 +11,8 @@ export interface BackInside {
   forget(): void;
 }
 
-/** Resolves once the browser has come where a closed screen sends it back to; at once when it is on no such way. */
-export type CameBack = () => Promise<void>;
+/**
+ * Opens a place: at once, or while a closed screen sends the browser back, when that has come there. Of several places
+ * that wait for it, only the last one is opened.
+ */
+export type OpenOnceBack = (open: () => void) => void;

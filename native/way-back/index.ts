@@ -1,5 +1,5 @@
-import type { CameBack, KeepBackInside } from './api';
+import type { KeepBackInside, OpenOnceBack } from './api';
 
 export const keepBackInside: KeepBackInside = () => ({ async leave() {}, forget() {} });
 
-export const cameBack: CameBack = async () => {};
+export const openOnceBack: OpenOnceBack = (open) => open();

@@ -1,4 +1,4 @@
-import type { CameBack, KeepBackInside } from './api';
+import type { KeepBackInside, OpenOnceBack } from './api';
 
 /** The history gets a second entry for the same screen: Back leads from one to the other, and the router hears nothing. */
 export const keepBackInside: KeepBackInside = (onBack) => {
@@ -23,17 +23,28 @@ export const keepBackInside: KeepBackInside = (onBack) => {
 
 /** Where the history is shorter than the router thinks, the browser goes nowhere and tells nobody. */
 const LONGEST_WAY_MS = 2000;
-let way: Promise<void> = Promise.resolve();
+let isOnTheWay = false;
+let next: (() => void) | null = null;
 
-export const cameBack: CameBack = () => way;
+export const openOnceBack: OpenOnceBack = (open) => {
+  if (isOnTheWay) next = open;
+  else open();
+};
 
 // The router itself waits for a tenth of a second. On a busy computer Firefox takes longer, and what the router has opened
 // meanwhile would give way to the place that the browser then comes back to.
 const { go } = window.history;
 window.history.go = (steps) => {
-  way = new Promise((arrived) => {
-    window.addEventListener('popstate', () => arrived(), { once: true });
-    setTimeout(arrived, LONGEST_WAY_MS);
-  });
+  const arrived = () => {
+    clearTimeout(timer);
+    window.removeEventListener('popstate', arrived);
+    isOnTheWay = false;
+    const open = next;
+    next = null;
+    open?.();
+  };
+  const timer = setTimeout(arrived, LONGEST_WAY_MS);
+  window.addEventListener('popstate', arrived);
+  isOnTheWay = true;
   go.call(window.history, steps);
 };

@@ -1,5 +1,6 @@
 import { router } from 'expo-router';
 import { useCallback } from 'react';
+import { openOnceBack } from '../../native/way-back';
 import { useOpenTab, useRootState } from '../../ui/navigation/open-tab';
 import { tabsCovered } from '../../ui/navigation/tabs';
 import { type NavItem, navHref } from './places';
@@ -13,7 +14,7 @@ export function useOpenPlace(): (item: NavItem) => void {
       const href = navHref(item);
       if (item.kind === 'tab') return openTab(href);
       if (tabsCovered(rootState())) router.dismissAll();
-      router.push(href);
+      openOnceBack(() => router.push(href));
     },
     [openTab, rootState],
   );

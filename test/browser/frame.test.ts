@@ -63,15 +63,17 @@ test('a place opens from a page that the browser takes long to leave, as Firefox
   await page.addInitScript(() => {
     const { go } = History.prototype;
     History.prototype.go = function (steps) {
-      setTimeout(() => go.call(this, steps), 300);
+      setTimeout(() => go.call(this, steps), 1000);
     };
   });
   await page.goto(host.address);
-  await page.getByRole('link', { name: 'Radio' }).click();
-  await page.getByText('Select a channel or a beacon').waitFor();
-  await page.getByRole('link', { name: 'Stations' }).click();
-  await page.waitForTimeout(1000);
-  expect(new URL(page.url()).pathname).toBe('/stations');
+  for (const places of [['Stations'], ['Stations', 'Packets']]) {
+    await page.getByRole('link', { name: 'Radio' }).click();
+    await page.getByText('Select a channel or a beacon').waitFor();
+    for (const name of places) await page.getByRole('link', { name }).click();
+    await page.waitForTimeout(2000);
+    expect(new URL(page.url()).pathname).toBe(`/${places.at(-1)?.toLowerCase()}`);
+  }
 });
 
 test('a finger in the drawer opens the place that it touches, and nothing on the page that comes up there', async () => {

@@ -1,6 +1,6 @@
 import { type Href, router, useNavigationContainerRef } from 'expo-router';
 import { useCallback } from 'react';
-import { cameBack } from '../../native/way-back';
+import { openOnceBack } from '../../native/way-back';
 import { mapOpening, type NavigationState, type RouteParams, tabsCovered } from './tabs';
 
 /** Opens a tab from any screen, and closes what lies over the tabs. */
@@ -27,13 +27,11 @@ export function useShowOnMap(): (params: RouteParams, leaving: string) => void {
  * button would lead out of the app.
  */
 function openFrom(isCovered: boolean, href: Href): void {
+  const open = () => openOnceBack(() => router.navigate(href));
   if (isCovered) {
     router.dismissAll();
-    setTimeout(async () => {
-      await cameBack();
-      router.navigate(href);
-    });
-  } else router.navigate(href);
+    setTimeout(open);
+  } else open();
 }
 
 /** Reads which screens are open at the moment of the call. */
