@@ -1,9 +1,16 @@
 import { pointer } from '../pointer';
 import type { EndOfEditing, TextField } from './api';
 
+/** The field in which Enter has ended the editing, until something is typed there again. */
+let ended: EventTarget | null = null;
+
 /** A page's fields have no such event. Enter takes the focus from them, so losing it covers both ways to end. */
 export const textField: TextField = {
-  endEditing: (handler) => ({ onBlur: (event) => handler(event as unknown as EndOfEditing) }),
+  endEditing: (handler) => ({
+    onBlur(event) {
+      if ((event.target as unknown) !== ended) handler(event as unknown as EndOfEditing);
+    },
+  }),
   // A field that is given another text than the typed one sends its cursor to the end, so it gets the capitals itself.
   capitals: (onChangeText) => ({
     autoCapitalize: 'characters',
@@ -26,14 +33,26 @@ export const textField: TextField = {
  */
 window.addEventListener(
   'keydown',
-  ({ key, target }) => {
+  (event) => {
+    const { key, repeat, target } = event;
     if (key !== 'Enter' || !(target instanceof HTMLInputElement) || !pointer.mouseFirst()) return;
+    // A key that is held down would send the same once more.
+    if (repeat && target === ended) event.preventDefault();
     const stay = (event: FocusEvent) => {
-      if (event.target === target && event.relatedTarget === null) target.focus({ preventScroll: true });
+      if (event.target !== target || event.relatedTarget !== null) return;
+      ended = target;
+      target.focus({ preventScroll: true });
     };
     window.addEventListener('focusout', stay);
     // The UI kit takes the focus in a timer that it sets after this one.
     setTimeout(() => setTimeout(() => window.removeEventListener('focusout', stay)));
+  },
+  { capture: true },
+);
+window.addEventListener(
+  'input',
+  () => {
+    ended = null;
   },
   { capture: true },
 );

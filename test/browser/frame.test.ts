@@ -138,10 +138,20 @@ test('where dark was chosen on a light computer, a page is dark from the first p
 test('Enter stores what a field holds, and the keyboard goes on from there', async () => {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
   await host.open(page, '/radio');
-  await page.getByRole('button', { name: /^APRS-IS,/ }).click();
+  // A second try finds what the first one has stored.
+  await page.getByRole('button', { name: /^(APRS-IS|Backbone),/ }).click();
   const name = page.getByRole('textbox', { name: 'Name', exact: true });
   await name.fill('Backbone');
   await name.press('Enter');
   await page.getByRole('heading', { name: 'Backbone' }).waitFor();
   await expect.poll(() => name.evaluate((element) => element === document.activeElement)).toBe(true);
+
+  // A question takes the keyboard from the field, which is no reason to ask it again.
+  await host.open(page, '/radio/beacon/primary');
+  const callsign = page.getByRole('textbox', { name: 'Callsign', exact: true });
+  await callsign.fill('HELLO');
+  await callsign.press('Enter');
+  await page.getByRole('button', { name: 'Change it' }).click();
+  await expect.poll(() => callsign.evaluate((element) => element === document.activeElement)).toBe(true);
+  await expect.poll(() => page.getByRole('button', { name: 'Change it' }).count()).toBe(0);
 });
