@@ -41,19 +41,18 @@ function Sent({ result }: { readonly result: Extract<LastResult, { kind: 'sent' 
   }
 
   const sent = t('composer.result.sent', { time: clockSeconds(at), channels: accepted.map(nameOf).join(', ') });
-  const refusals = failed.map(({ transportId, error }) =>
-    t('composer.result.refused', { channel: nameOf(transportId), error }),
-  );
-  useAnnounce([sent, ...refusals].join(' '));
+  const refusal = ({ transportId, error }: (typeof failed)[number]) =>
+    t('composer.result.refused', { channel: nameOf(transportId), error });
+  useAnnounce([sent, ...failed.map(refusal)].join(' '));
 
   return (
     <SettingsGroup title={t('composer.result.title')}>
       <GroupBody>
         <View style={styles.lines}>
           <Text style={type.secondary}>{sent}</Text>
-          {refusals.map((refusal) => (
-            <Text key={refusal} style={shared.errorText}>
-              {refusal}
+          {failed.map((one) => (
+            <Text key={one.transportId} style={shared.errorText}>
+              {refusal(one)}
             </Text>
           ))}
           <View role="status" style={styles.lines}>
