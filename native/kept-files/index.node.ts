@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { dataFolder } from '../data-folder';
 import { insideFolder } from '../files/path';
+import { takePlace } from '../files/take-place';
 import type { KeptFiles } from './api';
 
 /** Where the host shows the kept files to its windows. Nothing else lies in this folder. */
@@ -29,7 +30,7 @@ export const keptFiles: KeptFiles = {
     await mkdir(dirname(target), { recursive: true, mode: 0o700 });
     try {
       await writeFile(part, bytes, { mode: 0o600 });
-      await rename(part, target);
+      await takePlace(part, target);
     } catch (error) {
       await rm(part, { force: true });
       throw error;

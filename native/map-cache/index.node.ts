@@ -1,9 +1,10 @@
-import { mkdir, readdir, readFile, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { TaskQueue } from '../../foundation/task-queue';
 import { dataFolder } from '../data-folder';
 import { freeBytes } from '../downloads/disk';
 import { STORAGE_HEADROOM_BYTES } from '../downloads/transfer';
+import { takePlace } from '../files/take-place';
 import { BYTES_PER_MB, type MapCache } from './api';
 
 /** The tiles that the host has fetched for its windows: a file on the disk for each, which says by its times of what age. */
@@ -67,7 +68,7 @@ export function keepTile(name: string, bytes: Uint8Array): Promise<void> {
     const path = join(folder(), name);
     try {
       await writeFile(`${path}.part`, bytes, { mode: 0o600 });
-      await rename(`${path}.part`, path);
+      await takePlace(`${path}.part`, path);
     } catch (error) {
       await rm(`${path}.part`, { force: true });
       throw error;

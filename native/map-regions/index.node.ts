@@ -1,8 +1,9 @@
-import { type FileHandle, mkdir, open, readdir, rename, rm } from 'node:fs/promises';
+import { type FileHandle, mkdir, open, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { dataFolder } from '../data-folder';
 import { downloadInto, freeBytes } from '../downloads/disk';
 import { failed } from '../downloads/transfer';
+import { takePlace } from '../files/take-place';
 import type { OfflineRegion, RegionFailure, RegionFiles, RegionOutcome } from './api';
 import {
   exists,
@@ -90,7 +91,7 @@ async function writeRegion(
     } finally {
       await part.close();
     }
-    await rename(partPath, path);
+    await takePlace(partPath, path);
     return { ok: true, region: (await readRegion(fileName))! };
   }, signal);
   await rm(partPath, { force: true });
