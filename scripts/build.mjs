@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { withProgress } from './progress.mjs';
-import { buildSettings, failureHere, failureOf, PROJECT } from './project.mjs';
+import { buildSettings, failureHere, failureOf, moveFolder, PROJECT } from './project.mjs';
 
 /** Builds the page and the host into `build/`, each only when one of its files or a build setting has changed since. */
 export async function buildWhatChanged() {
@@ -79,8 +79,8 @@ export async function keepBuilt(name, inputs, announcement, build) {
   const unfinished = `${folder}.${process.pid}`;
   try {
     await withProgress(announcement, () => build(unfinished));
-    rmSync(folder, { recursive: true, force: true });
-    renameSync(unfinished, folder);
+    rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+    await moveFolder(unfinished, folder);
   } catch (error) {
     throw error.code === 'EACCES' ? failureHere(error.message) : error;
   } finally {

@@ -1,9 +1,9 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { HARDWARE_PACKAGES } from './build.mjs';
 import { Failure } from './command.mjs';
 import { withProgress } from './progress.mjs';
-import { failureHere, failureOf, PROJECT } from './project.mjs';
+import { failureHere, failureOf, moveFolder, PROJECT } from './project.mjs';
 
 /**
  * Installs the packages that are missing or have another version than the lock file says. Running the station takes a
@@ -107,7 +107,7 @@ export async function makeBindings(compiledAhead) {
     await compiledAhead;
     for (const name of COMPILED) {
       const made = join(AHEAD, 'node_modules', name, 'build');
-      if (compiledAhead && existsSync(made)) renameSync(made, join(PROJECT, 'node_modules', name, 'build'));
+      if (compiledAhead && existsSync(made)) await moveFolder(made, join(PROJECT, 'node_modules', name, 'build'));
     }
     if (!(await databaseOpens())) await rebuild();
   });

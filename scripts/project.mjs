@@ -1,8 +1,9 @@
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { accessSync, constants, existsSync, statfsSync } from 'node:fs';
+import { accessSync, constants, existsSync, renameSync, statfsSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { Failure } from './command.mjs';
 
@@ -46,6 +47,18 @@ function isWritable(path) {
     return true;
   } catch {
     return false;
+  }
+}
+
+/** Windows refuses it for as long as a virus scanner looks at one of the files, and they are new. */
+export async function moveFolder(from, to) {
+  for (let tries = 1; ; tries++) {
+    try {
+      return renameSync(from, to);
+    } catch (error) {
+      if (process.platform !== 'win32' || tries === 60) throw error;
+    }
+    await sleep(1000);
   }
 }
 
