@@ -14,8 +14,9 @@ const page: TabLock = {
   tabLockState: () => lock.state,
   onTabLockChange: (listener) => lock.onChange(listener),
   storageLost(error) {
-    // Safari closes the files of a page that it has put aside for long.
-    const lost = error instanceof Error && /InvalidState|SyncAccessHandle/i.test(`${error.name} ${error.message}`);
+    const text = error instanceof Error ? `${error.name} ${error.message}` : '';
+    // Safari closes the files of a page that it has put aside for long. On a full disk they stay open, and no reload helps.
+    const lost = /InvalidState|SyncAccessHandle/i.test(text) && !text.includes('QuotaExceeded');
     if (lost) lock.lose();
     return lost;
   },
