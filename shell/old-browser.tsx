@@ -14,12 +14,12 @@ export function useBrowserSupport(): BrowserSupport | { readonly state: 'checkin
 }
 
 /** In place of the app, as in the private windows of some browsers. */
-export function StorageRefused() {
+export function StorageRefused({ insecure }: { readonly insecure: boolean }) {
   const t = useT();
   return (
     <Notice width={480}>
       <NoticeHeading>{t('oldBrowser.refused')}</NoticeHeading>
-      <NoticeText>{t('oldBrowser.refused.detail')}</NoticeText>
+      <NoticeText>{t(insecure ? 'oldBrowser.refused.insecure' : 'oldBrowser.refused.detail')}</NoticeText>
     </Notice>
   );
 }

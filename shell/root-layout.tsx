@@ -69,7 +69,9 @@ function AppShell() {
   useEffect(() => startBasemapWatchdog(), []);
 
   if (waiting || support.state === 'checking') return <LoadingView />;
-  if (support.state === 'refused') return <StorageRefused />;
+  if (support.state === 'refused' || support.state === 'insecure') {
+    return <StorageRefused insecure={support.state === 'insecure'} />;
+  }
   if (support.state === 'too-old') return <OldBrowserPage missing={support.missing} />;
   return (
     <View style={styles.window}>

@@ -309,6 +309,8 @@ export const shell: MessageCatalog = {
   'oldBrowser.refused': 'Quilvane darf hier keine Daten aufbewahren',
   'oldBrowser.refused.detail':
     'Es bewahrt Ihre Nachrichten, Stationen und Einstellungen im Browser auf. Private Fenster lassen das oft nicht zu: Öffnen Sie es in einem gewöhnlichen, oder erlauben Sie dieser Seite, Daten zu speichern.',
+  'oldBrowser.refused.insecure':
+    'Es bewahrt Ihre Nachrichten, Stationen und Einstellungen im Browser auf, und der erlaubt das nur unter Adressen, die mit https:// beginnen. Öffnen Sie diese Seite unter einer solchen Adresse.',
   'crash.title': 'Diese Ansicht funktioniert nicht mehr',
   'crash.body':
     'Nichts ging verloren — Ihre Pakete, Nachrichten und Einstellungen sind alle noch auf dem Telefon. Die Einzelheiten wurden gespeichert und werden gesendet, sobald die App wieder eine Verbindung hat.',

@@ -300,6 +300,8 @@ export const shell = {
   'oldBrowser.refused': 'Quilvane may not keep data here',
   'oldBrowser.refused.detail':
     'It keeps your messages, stations and settings in the browser. Private windows often don’t allow that: open it in an ordinary one, or let this site store data.',
+  'oldBrowser.refused.insecure':
+    'It keeps your messages, stations and settings in the browser, which allows that only at addresses that begin with https://. Open this page at such an address.',
   'crash.title': 'This screen stopped working',
   'crash.body':
     'Nothing was lost — your packets, messages and settings are all still on the phone. The details have been saved, and are sent the next time the app has a connection.',

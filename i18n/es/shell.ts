@@ -304,6 +304,8 @@ export const shell: MessageCatalog = {
   'oldBrowser.refused': 'Quilvane no puede guardar datos aquí',
   'oldBrowser.refused.detail':
     'Guarda sus mensajes, estaciones y ajustes en el navegador. Las ventanas privadas no suelen permitirlo: ábralo en una normal o permita que este sitio guarde datos.',
+  'oldBrowser.refused.insecure':
+    'Guarda sus mensajes, estaciones y ajustes en el navegador, que solo lo permite en direcciones que empiezan por https://. Abra esta página en una de ellas.',
   'crash.title': 'Esta pantalla dejó de funcionar',
   'crash.body':
     'No se perdió nada — sus paquetes, mensajes y ajustes siguen en el teléfono. Los detalles se han guardado y se enviarán la próxima vez que la app tenga conexión.',

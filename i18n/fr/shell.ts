@@ -309,6 +309,8 @@ export const shell: MessageCatalog = {
   'oldBrowser.refused': 'Quilvane ne peut pas conserver de données ici',
   'oldBrowser.refused.detail':
     'Il conserve vos messages, stations et réglages dans le navigateur. Les fenêtres privées l’interdisent souvent : ouvrez-le dans une fenêtre ordinaire ou autorisez ce site à stocker des données.',
+  'oldBrowser.refused.insecure':
+    'Il conserve vos messages, stations et réglages dans le navigateur, qui ne le permet qu’aux adresses commençant par https://. Ouvrez cette page à une telle adresse.',
   'crash.title': 'Cet écran a cessé de fonctionner',
   'crash.body':
     'Rien n’est perdu — vos trames, messages et réglages sont toujours sur le téléphone. Les détails ont été enregistrés et seront envoyés à la prochaine connexion de l’application.',

@@ -306,6 +306,8 @@ export const shell: MessageCatalog = {
   'oldBrowser.refused': 'Qui Quilvane non può conservare dati',
   'oldBrowser.refused.detail':
     'Conserva messaggi, stazioni e impostazioni nel browser. Le finestre private spesso non lo permettono: lo apra in una finestra normale oppure consenta a questo sito di salvare dati.',
+  'oldBrowser.refused.insecure':
+    'Conserva messaggi, stazioni e impostazioni nel browser, che lo permette solo agli indirizzi che iniziano con https://. Apra questa pagina a un indirizzo di questo tipo.',
   'crash.title': 'Questa schermata ha smesso di funzionare',
   'crash.body':
     'Non è andato perso nulla — pacchetti, messaggi e impostazioni sono ancora tutti sul telefono. I dettagli sono stati salvati e partiranno alla prossima connessione dell’app.',

@@ -307,6 +307,8 @@ export const shell: MessageCatalog = {
   'oldBrowser.refused': 'Quilvane tidak dibenarkan menyimpan data di sini',
   'oldBrowser.refused.detail':
     'Ia menyimpan mesej, stesen dan tetapan anda dalam pelayar. Tetingkap peribadi selalunya tidak membenarkannya: buka dalam tetingkap biasa, atau benarkan laman ini menyimpan data.',
+  'oldBrowser.refused.insecure':
+    'Ia menyimpan mesej, stesen dan tetapan anda dalam pelayar, yang membenarkannya hanya di alamat yang bermula dengan https://. Buka halaman ini di alamat seperti itu.',
   'crash.title': 'Skrin ini berhenti berfungsi',
   'crash.body':
     'Tiada apa-apa yang hilang — paket, mesej dan tetapan anda masih ada pada telefon. Butirannya telah disimpan, dan dihantar apabila apl bersambung semula.',

@@ -306,6 +306,8 @@ export const shell: MessageCatalog = {
   'oldBrowser.refused': 'O Quilvane não pode guardar dados aqui',
   'oldBrowser.refused.detail':
     'Ele guarda suas mensagens, estações e configurações no navegador. Janelas anônimas muitas vezes não permitem isso: abra em uma janela comum ou permita que este site armazene dados.',
+  'oldBrowser.refused.insecure':
+    'Ele guarda suas mensagens, estações e configurações no navegador, que só permite isso em endereços que começam com https://. Abra esta página em um endereço assim.',
   'crash.title': 'Esta tela parou de funcionar',
   'crash.body':
     'Nada se perdeu — seus pacotes, mensagens e configurações continuam no celular. Os detalhes foram salvos e serão enviados na próxima vez que o app tiver conexão.',

@@ -304,6 +304,8 @@ export const shell: MessageCatalog = {
   'oldBrowser.refused': 'Quilvane burada veri saklayamıyor',
   'oldBrowser.refused.detail':
     'Mesajlarınızı, istasyonları ve ayarları tarayıcıda saklar. Gizli pencereler buna çoğu zaman izin vermez: normal bir pencerede açın ya da bu siteye veri saklama izni verin.',
+  'oldBrowser.refused.insecure':
+    'Mesajlarınızı, istasyonları ve ayarları tarayıcıda saklar; tarayıcı buna yalnızca https:// ile başlayan adreslerde izin verir. Bu sayfayı böyle bir adreste açın.',
   'crash.title': 'Bu ekran çalışmayı durdurdu',
   'crash.body':
     'Hiçbir şey kaybolmadı — paketleriniz, mesajlarınız ve ayarlarınız hâlâ telefonda. Ayrıntılar kaydedildi ve uygulama yeniden bağlandığında gönderilecek.',

@@ -5,6 +5,7 @@ const page: BrowserCheck = {
   async checkBrowser() {
     // The desktop host keeps the data itself.
     if (isDesktop()) return { state: 'fine' };
+    if (!isSecureContext) return { state: 'insecure' };
     const storage = navigator.storage as Partial<StorageManager> | undefined;
     if (!storage?.getDirectory) return { state: 'too-old', missing: 'private-files' };
     try {
