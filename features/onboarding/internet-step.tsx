@@ -1,5 +1,7 @@
 import { View } from 'react-native';
+import { isDesktop } from '../../foundation/desktop';
 import { useT } from '../../foundation/locale/i18n-provider';
+import { appFacts } from '../../native/app-facts';
 import type { OnboardingAnswers } from './answers';
 import { SwitchRow } from './choices';
 import { StepBody, StepCount, StepFrame, StepTitle } from './step-kit';
@@ -11,6 +13,8 @@ interface InternetStepProps extends Pick<OnboardingAnswers, 'aprsIs' | 'history'
 
 export function InternetStep({ aprsIs, history, onAprsIs, onHistory }: InternetStepProps) {
   const t = useT();
+  const isPage = appFacts.platform === 'web' && !isDesktop();
+  const aprsIsNote = isPage ? t('onboarding.internet.aprsIsNoWeb') : aprsIs ? null : t('onboarding.internet.aprsIsOff');
   return (
     <StepFrame>
       <StepCount step="internet" />
@@ -20,7 +24,7 @@ export function InternetStep({ aprsIs, history, onAprsIs, onHistory }: InternetS
         <SwitchRow
           title={t('onboarding.internet.aprsIs')}
           why={t('onboarding.internet.aprsIsWhy')}
-          note={aprsIs ? null : t('onboarding.internet.aprsIsOff')}
+          note={aprsIsNote}
           value={aprsIs}
           onChange={onAprsIs}
         />

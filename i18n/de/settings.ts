@@ -235,6 +235,8 @@ export const settings: MessageCatalog = {
   'onboarding.internet.aprsIsWhy': 'Sendet und empfängt über den Internetteil von APRS. Braucht kein Funkgerät.',
   'onboarding.internet.aprsIsOff':
     'Ohne APRS-IS sendet und empfängt die App nichts, bis ein Funkgerät verbunden ist. Sie können es später unter „Funk“ einschalten.',
+  'onboarding.internet.aprsIsNoWeb':
+    'Ein Browser kann sich nicht mit APRS-IS verbinden. Nehmen Sie hier ein Funkgerät über Bluetooth LE oder USB, oder die Desktop-App.',
   'onboarding.internet.history': 'Meine letzten Nachrichten herunterladen',
   'onboarding.internet.historyWhy':
     'Holt die Nachrichten der letzten 14 Tage von und an Ihr Rufzeichen von unserem Server.',

@@ -230,6 +230,8 @@ export const settings = {
   'onboarding.internet.aprsIsWhy': 'Sends and receives through the internet side of APRS. It needs no radio.',
   'onboarding.internet.aprsIsOff':
     'With APRS-IS off, the app sends and receives nothing until a radio is connected. Turn it on later from the Radio screen.',
+  'onboarding.internet.aprsIsNoWeb':
+    'A browser cannot connect to APRS-IS. Use a radio over Bluetooth LE or USB here, or the desktop app.',
   'onboarding.internet.history': 'Download my recent messages',
   'onboarding.internet.historyWhy':
     'Brings in the last 14 days of messages to and from your callsign, from our server.',

@@ -235,6 +235,8 @@ export const settings: MessageCatalog = {
   'onboarding.internet.aprsIsWhy': 'Envía y recibe por la parte de APRS que va por internet. No necesita radio.',
   'onboarding.internet.aprsIsOff':
     'Con APRS-IS desactivado, la app no envía ni recibe nada hasta que haya una radio conectada. Actívelo más adelante en la pantalla Radio.',
+  'onboarding.internet.aprsIsNoWeb':
+    'Un navegador no puede conectarse a APRS-IS. Use aquí una radio por Bluetooth LE o USB, o la app de escritorio.',
   'onboarding.internet.history': 'Descargar mis mensajes recientes',
   'onboarding.internet.historyWhy':
     'Trae de nuestro servidor los mensajes de los últimos 14 días de y para su indicativo.',

@@ -236,6 +236,8 @@ export const settings: MessageCatalog = {
   'onboarding.internet.aprsIsWhy': 'Envoie et reçoit par le côté internet d’APRS. Aucune radio n’est nécessaire.',
   'onboarding.internet.aprsIsOff':
     'Sans APRS-IS, l’application n’envoie et ne reçoit rien tant qu’aucune radio n’est connectée. Activez-le plus tard sur l’écran Radio.',
+  'onboarding.internet.aprsIsNoWeb':
+    'Un navigateur ne peut pas se connecter à APRS-IS. Utilisez ici une radio en Bluetooth LE ou USB, ou l’application de bureau.',
   'onboarding.internet.history': 'Télécharger mes messages récents',
   'onboarding.internet.historyWhy':
     'Récupère sur notre serveur les 14 derniers jours de messages de et vers votre indicatif.',

@@ -235,6 +235,8 @@ export const settings: MessageCatalog = {
   'onboarding.internet.aprsIsWhy': 'Invia e riceve tramite il lato internet di APRS. Non serve una radio.',
   'onboarding.internet.aprsIsOff':
     'Con APRS-IS spento, l’app non invia e non riceve nulla finché non è collegata una radio. Lo attivi più tardi dalla schermata Radio.',
+  'onboarding.internet.aprsIsNoWeb':
+    'Un browser non può collegarsi ad APRS-IS. Qui usi una radio via Bluetooth LE o USB, oppure l’app desktop.',
   'onboarding.internet.history': 'Scarica i miei messaggi recenti',
   'onboarding.internet.historyWhy':
     'Scarica dal nostro server gli ultimi 14 giorni di messaggi da e per il Suo nominativo.',

@@ -234,6 +234,8 @@ export const settings: MessageCatalog = {
   'onboarding.internet.aprsIsWhy': 'Menghantar dan menerima melalui bahagian internet APRS. Ia tidak memerlukan radio.',
   'onboarding.internet.aprsIsOff':
     'Dengan APRS-IS dimatikan, apl tidak menghantar atau menerima apa-apa sehingga radio disambungkan. Hidupkannya kemudian dari skrin Radio.',
+  'onboarding.internet.aprsIsNoWeb':
+    'Pelayar tidak dapat menyambung ke APRS-IS. Gunakan radio melalui Bluetooth LE atau USB di sini, atau apl desktop.',
   'onboarding.internet.history': 'Muat turun mesej terkini saya',
   'onboarding.internet.historyWhy':
     'Mengambil mesej 14 hari terakhir kepada dan daripada callsign anda, dari pelayan kami.',

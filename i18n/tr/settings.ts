@@ -238,6 +238,8 @@ export const settings: MessageCatalog = {
   'onboarding.internet.aprsIsWhy': 'APRS’in internet tarafından gönderir ve alır. Telsiz gerekmez.',
   'onboarding.internet.aprsIsOff':
     'APRS-IS kapalıyken uygulama, bir telsiz bağlanana kadar hiçbir şey göndermez ve almaz. Sonra Telsiz ekranından açabilirsiniz.',
+  'onboarding.internet.aprsIsNoWeb':
+    'Tarayıcı APRS-IS’e bağlanamaz. Burada Bluetooth LE veya USB ile bir telsiz ya da masaüstü uygulamasını kullanın.',
   'onboarding.internet.history': 'Son mesajlarımı indir',
   'onboarding.internet.historyWhy':
     'Çağrı işaretinize gelen ve ondan giden son 14 günün mesajlarını sunucumuzdan getirir.',

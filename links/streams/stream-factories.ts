@@ -38,7 +38,7 @@ function browserStreams(): StreamFactories {
   const ports = browserSerialPorts();
   const absent = 'Not plugged in, or not chosen in this browser.';
   return {
-    tcp: () => unavailable('TCP connections are not available on this device'),
+    tcp: () => unavailable('A browser cannot connect to servers like this one. The desktop app can.'),
     btClassic: null,
     ble: createBleStream,
     usbSerial: ports && ((device, baudRate, dtr) => createSerialPortStream(ports, device, baudRate, dtr, absent)),
