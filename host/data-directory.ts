@@ -1,8 +1,9 @@
-import { accessSync, constants, existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import Database from 'better-sqlite3';
 import { uptime } from '../foundation/time/uptime';
+import { deleteFile } from '../native/files/delete-file';
 import { CannotStart } from './cannot-start';
 import { TYPED } from './installation';
 
@@ -84,7 +85,7 @@ export function holdDataDirectory(directory: string, waitMs = 0): DataDirectory 
     const code = error instanceof Database.SqliteError ? error.code : null;
     if (code === 'SQLITE_NOTADB') {
       // Damaged, and there was nothing in it.
-      rmSync(lockFile);
+      deleteFile(lockFile);
       return holdDataDirectory(directory, waitMs);
     }
     if (code !== 'SQLITE_BUSY') throw error;
@@ -96,7 +97,7 @@ export function holdDataDirectory(directory: string, waitMs = 0): DataDirectory 
       hasStarted ? statSync(addressFile).mtimeMs : Date.now(),
     );
   }
-  const forgetAddress = () => rmSync(addressFile, { force: true });
+  const forgetAddress = () => deleteFile(addressFile);
   forgetAddress();
   return {
     path,

@@ -3,6 +3,7 @@ import { basename, join, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
 import type { DesktopHostInfo } from '../foundation/desktop';
+import { deleteFile } from '../native/files/delete-file';
 import { isInUse } from './release-in-use';
 
 /**
@@ -90,7 +91,7 @@ export function confirmRelease(installation: Installation): boolean {
   watch?.terminate();
   const { folder, release } = installation;
   const wasOnTrial = trialOf(installation) !== null;
-  rmSync(trialFile(folder, release.version), { force: true });
+  deleteFile(trialFile(folder, release.version));
   // Also when it was confirmed earlier: a power cut may have spared some of them, or a station that ran one.
   for (const version of readdirSync(join(folder, 'releases'))) {
     const other = releaseFolder(installation, version);

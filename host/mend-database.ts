@@ -1,9 +1,10 @@
-import { existsSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, renameSync } from 'node:fs';
 import { basename } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import Database from 'better-sqlite3';
 import { parseJson } from '../foundation/json';
 import { noteApp } from '../foundation/logs/app-log';
+import { deleteFile } from '../native/files/delete-file';
 import { asidePath } from '../native/files/path';
 import type { SqlValue } from '../native/sqlite/api';
 import { databasePath } from '../native/sqlite/index.node';
@@ -22,7 +23,7 @@ export async function mendDatabase(name: string): Promise<string> {
   const aside = asidePath(path, existsSync);
   // Takes the name only when it is done: a power cut meanwhile leaves everything as it was.
   const unfinished = `${path}.unfinished`;
-  rmSync(unfinished, { force: true });
+  deleteFile(unfinished);
   const copied: string[] = [];
   let end = 'to its end';
   try {
@@ -32,7 +33,7 @@ export async function mendDatabase(name: string): Promise<string> {
   }
   renameSync(path, aside);
   if (existsSync(`${path}-wal`)) renameSync(`${path}-wal`, `${aside}-wal`);
-  rmSync(`${path}-shm`, { force: true });
+  deleteFile(`${path}-shm`);
   if (existsSync(unfinished)) renameSync(unfinished, path);
   const keptAs = basename(aside);
   noteApp('app', `database: it was damaged and is kept as ${keptAs}. Read ${end}: ${copied.join(', ') || 'nothing'}`);

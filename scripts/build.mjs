@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, statSync, unlinkSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { withProgress } from './progress.mjs';
 import { buildSettings, failureHere, failureOf, moveFolder, PROJECT } from './project.mjs';
@@ -79,12 +80,12 @@ export async function keepBuilt(name, inputs, announcement, build) {
   const unfinished = `${folder}.${process.pid}`;
   try {
     await withProgress(announcement, () => build(unfinished));
-    rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+    await rm(folder, { recursive: true, force: true, maxRetries: 10 });
     await moveFolder(unfinished, folder);
   } catch (error) {
     throw error.code === 'EACCES' ? failureHere(error.message) : error;
   } finally {
-    rmSync(unfinished, { recursive: true, force: true });
+    await rm(unfinished, { recursive: true, force: true });
   }
   writeFileSync(stamp, `${files} ${settings}`);
 }
@@ -113,7 +114,7 @@ function cutScript(folder) {
     writeFileSync(join(folder, piece), modules.slice(from, from + each).join(''));
     elements.push(element.replace(start + name, piece));
   }
-  rmSync(script);
+  unlinkSync(script);
   writeFileSync(page, document.replace(element, elements.join('')));
 }
 

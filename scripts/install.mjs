@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { HARDWARE_PACKAGES } from './build.mjs';
 import { Failure } from './command.mjs';
@@ -60,7 +61,7 @@ async function addPackages(...args) {
   } catch ({ message }) {
     throw failureHere(`The packages can't be changed: ${message}`);
   }
-  await npm('install', '--ignore-scripts', ...args).finally(() => rmSync(UNFINISHED, { force: true }));
+  await npm('install', '--ignore-scripts', ...args).finally(() => rm(UNFINISHED, { force: true }));
 }
 
 /** npm's own list of them is not enough: it may have been copied from another folder, or outlived a package. */
@@ -91,7 +92,7 @@ const AHEAD = join(PROJECT, 'build', 'ahead');
 async function compileAhead() {
   const wanted = packagesIn('package-lock.json');
   const packages = COMPILED.map((name) => `${name}@${wanted[`node_modules/${name}`].version}`);
-  rmSync(AHEAD, { recursive: true, force: true });
+  await rm(AHEAD, { recursive: true, force: true });
   mkdirSync(AHEAD, { recursive: true });
   // From version 12 on, npm lets only those packages compile anything that the folder allows.
   const allowScripts = Object.fromEntries(COMPILED.map((name) => [name, true]));
@@ -111,14 +112,14 @@ export async function makeBindings(compiledAhead) {
     }
     if (!(await databaseOpens())) await rebuild();
   });
-  rmSync(AHEAD, { recursive: true, force: true });
+  await rm(AHEAD, { recursive: true, force: true });
   if (!(await databaseOpens())) throw new Failure('The SQLite binding does not load, although it was built anew.');
 }
 
 async function rebuild() {
   // A station that still runs would crash if the binding that it has loaded were written over. Windows refuses both.
   const loaded = join(PROJECT, 'node_modules', 'better-sqlite3', 'build');
-  if (process.platform !== 'win32') rmSync(loaded, { recursive: true, force: true });
+  if (process.platform !== 'win32') await rm(loaded, { recursive: true, force: true });
   await npm('rebuild', ...COMPILED);
 }
 

@@ -3,7 +3,6 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import {
   copyFileSync,
-  cpSync,
   createWriteStream,
   existsSync,
   readdirSync,
@@ -11,6 +10,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
+import { cp } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { dirname, join, relative } from 'node:path';
 import { pipeline } from 'node:stream/promises';
@@ -59,7 +59,7 @@ await command(async () => {
 async function makeRelease(folder) {
   for (const part of ['host', 'page']) {
     const withoutMaps = { recursive: true, filter: (path) => !path.endsWith('.map') };
-    cpSync(join(PROJECT, 'build', part), join(folder, part), withoutMaps);
+    await cp(join(PROJECT, 'build', part), join(folder, part), withoutMaps);
   }
   const { build } = await import('esbuild');
   const settings = Object.entries(process.env).filter(([name]) => name.startsWith('EXPO_PUBLIC_'));
@@ -74,7 +74,7 @@ async function makeRelease(folder) {
   addStartFiles(join(folder, 'host'));
   addNode(folder);
   for (const path of await nativeFiles(build)) {
-    cpSync(join(PROJECT, path), join(folder, path), { recursive: true });
+    await cp(join(PROJECT, path), join(folder, path), { recursive: true });
   }
   const packages = [...NATIVE_PACKAGES, ...Object.keys(OF_SOUND)].map(
     (name) => `${name} ${packageAt(`node_modules/${name}`).version}`,

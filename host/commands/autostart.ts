@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { deleteFile } from '../../native/files/delete-file';
 import { type CommandGroup, forWindows } from '../command';
 import { desktopEntry } from '../desktop-entry';
 import { ownInstallation, startFile } from '../installation';
@@ -37,7 +38,7 @@ export function autostartCommands(data: string, options: readonly string[]): Com
   return {
     commands: {
       autostart_enabled: forWindows(isOn),
-      autostart_set: forWindows((args) => (args.flag('enabled') ? write() : rmSync(path, { force: true }))),
+      autostart_set: forWindows((args) => (args.flag('enabled') ? write() : deleteFile(path))),
     },
   };
 }

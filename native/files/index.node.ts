@@ -8,12 +8,12 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
-  rmSync,
   writeFileSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { dataFolder } from '../data-folder';
 import type { FileFolder, FillSmallFiles, SmallFiles } from './api';
+import { deleteFile } from './delete-file';
 import { asidePath, insideFolder } from './path';
 
 // Logs hold what was heard and said, and documents hold credentials: nobody else on the machine may read them.
@@ -61,7 +61,7 @@ export const smallFiles: SmallFiles = {
     }
   },
 
-  delete: (folder, path) => rmSync(locate(folder, path), { force: true }),
+  delete: (folder, path) => deleteFile(locate(folder, path)),
 
   setAside(folder, path) {
     if (!smallFiles.exists(folder, path)) return null;
