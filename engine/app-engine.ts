@@ -517,6 +517,8 @@ export interface LinkStatusRow {
   /** What the APRS-IS server said of the login. */
   readonly verified: boolean | null;
   readonly duplicateLogin: boolean;
+  /** Another program is logged in to the server under the station's callsign. */
+  readonly callsignTaken: boolean;
   readonly loginName: string | null;
   readonly serverName: string | null;
   readonly canTransmit: boolean;

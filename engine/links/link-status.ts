@@ -19,6 +19,7 @@ export const NOTHING_COUNTED = {
   batteryAt: null,
   verified: null,
   duplicateLogin: false,
+  callsignTaken: false,
   loginName: null,
   serverName: null,
 } as const;
@@ -63,6 +64,7 @@ function aprsIsCounts(transport: AprsIsTransport): Partial<LinkStatusRow> {
     framesSent: transport.framesSent,
     verified: loginVerified(transport.loginState),
     duplicateLogin: transport.duplicateLoginSuspected,
+    callsignTaken: transport.isCallsignTaken,
     loginName: transport.loginName(),
     serverName: transport.serverName,
   };

@@ -6,7 +6,7 @@ import { useT } from '../../foundation/locale/i18n-provider';
 import { channelNameFor } from '../../links/channels/channel-path';
 import { transmitCallsignBlock } from '../../links/guarded-hub';
 import { hapticWarning, makeStyles, SectionHeading, Touchable, useShared, useTheme } from '../../ui';
-import { isLoginUnverified } from '../radio/link-state';
+import { discardText } from '../radio/link-state';
 import { CallsignRefusal } from './callsign-refusal';
 import { HoldButton } from './hold-button';
 
@@ -62,8 +62,7 @@ function Carriers() {
   const channels = useEngineValue(({ config }) => config.channels);
   const names = useLinkStatusValue(({ transports }) =>
     transports
-      // A server that doesn't know the callsign throws away what it is sent.
-      .filter((link) => link.state === 'connected' && link.canTransmit && !isLoginUnverified(link))
+      .filter((link) => link.state === 'connected' && link.canTransmit && discardText(link) === null)
       .map(({ id }) => channelNameFor(channels, id))
       .join(' · '),
   );

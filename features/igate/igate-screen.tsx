@@ -22,7 +22,7 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
-import { isLoginUnverified } from '../radio/link-state';
+import { discardText } from '../radio/link-state';
 import { onOrOff } from '../settings/save-setting';
 import { ActivityList } from './activity-list';
 import { GatewayPage, GatewayStatus } from './gateway-page';
@@ -57,10 +57,11 @@ function Status() {
   const counters = useEngineValue(({ igate }) => igate.counters);
   const blocker = useEngineValue(({ config }) => igateBlocker(config.igate, config.channels, config.callsign));
   const server = useEngineValue(({ config }) => igateIsChannel(config.igate, config.channels)?.id);
-  const isUnverified = useLinkStatusValue(({ transports }) =>
-    transports.some((link) => link.id === server && isLoginUnverified(link)),
-  );
-  const problem = blocker ? IGATE_BLOCKER_LABEL[blocker] : isUnverified && 'transport.loginUnverified.explain';
+  const discarded = useLinkStatusValue(({ transports }) => {
+    const link = transports.find(({ id }) => id === server);
+    return link ? discardText(link) : null;
+  });
+  const problem = blocker ? IGATE_BLOCKER_LABEL[blocker] : discarded;
   const live = toRf ? 'igate.status.live' : 'igate.status.receiveOnly';
   const limited = t('igate.limited', {
     count: counters.limited,

@@ -26,7 +26,7 @@ import {
 } from '../../ui';
 import { ChannelBeaconButton, ReconnectButton } from './link-buttons';
 import { AudioLevelMeter, TncBatteryLine } from './link-readings';
-import { isLoginUnverified, isUp, linkCounters, linkHealth, linkStateWord, speaksNoKiss } from './link-state';
+import { discardText, isUp, linkCounters, linkHealth, linkStateWord, speaksNoKiss } from './link-state';
 
 interface ChannelRowProps {
   readonly channel: Channel;
@@ -182,6 +182,7 @@ function LinkFacts({ link, children }: { readonly link: LinkStatusRow; readonly 
   const { type } = useTheme();
   const t = useT();
   const isQuiet = linkHealth(link) === 'quiet';
+  const discarded = discardText(link);
   return (
     <View pointerEvents="none" style={styles.facts}>
       <Text style={shared.mono}>{linkCounters(link)}</Text>
@@ -190,7 +191,7 @@ function LinkFacts({ link, children }: { readonly link: LinkStatusRow; readonly 
       {isQuiet && (
         <Text style={type.caption}>{t('transport.quiet.explain', { age: silenceLabel(link.silenceMs ?? 0) })}</Text>
       )}
-      {isLoginUnverified(link) && <Text style={shared.errorText}>{t('transport.loginUnverified.explain')}</Text>}
+      {discarded && <Text style={shared.errorText}>{t(discarded)}</Text>}
       {children}
     </View>
   );

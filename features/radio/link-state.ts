@@ -33,6 +33,12 @@ export function isLoginUnverified({ verified, canTransmit }: LinkStatusRow): boo
   return verified === false && canTransmit;
 }
 
+/** The text that tells why the server throws away what the station sends; null where it passes it on. */
+export function discardText(link: LinkStatusRow) {
+  if (isLoginUnverified(link)) return 'transport.loginUnverified.explain';
+  return link.callsignTaken && link.canTransmit ? 'transport.callsignTaken.explain' : null;
+}
+
 export function linkStateWord(link: LinkStatusRow): string {
   switch (linkHealth(link)) {
     case 'quiet':

@@ -30,6 +30,7 @@ const SAYINGS: readonly [Partial<LinkStatusRow>, string, readonly (string | RegE
   [{ ...SERVER, lineSilenceMs: 120_001, error: 'connect ETIMEDOUT' }, 'RECONNECTING', []],
   [{ ...SERVER, verified: false }, 'CONNECTED', [/^The server accepted the connection but not the login/]],
   [{ ...SERVER, verified: false, canTransmit: false }, 'CONNECTED', [/RECEIVE ONLY$/]],
+  [{ ...SERVER, verified: true, callsignTaken: true }, 'CONNECTED', [/^Another program logs in to this server/]],
 ];
 
 test.each(SAYINGS)('a link with %o says %s', async (link, word, texts) => {

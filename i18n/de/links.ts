@@ -762,6 +762,8 @@ export const links: MessageCatalog = {
     'Verbunden, aber noch nichts empfangen. Bleibt das so, prüfen Sie, ob das Funkgerät im KISS-Modus ist.',
   'transport.loginUnverified.explain':
     'Der Server hat die Verbindung angenommen, aber nicht die Anmeldung, und verwirft daher alles, was Sie senden. Prüfen Sie das Rufzeichen.',
+  'transport.callsignTaken.explain':
+    'Ein anderes Programm meldet sich mit genau Ihrem Rufzeichen an diesem Server an. Solange es verbunden ist, verwirft der Server alles, was Sie senden. Schließen Sie es oder geben Sie ihm eine andere SSID und verbinden Sie neu.',
   'transport.ble.hungUp':
     'Das Funkgerät hat die Verbindung gleich wieder beendet. Muss es gekoppelt werden, versetzen Sie es in den Kopplungsmodus und verbinden Sie neu.',
   'transport.lastError': 'Letzter Versuch: {error}',

@@ -731,6 +731,8 @@ export const links = {
   'transport.neverHeard.tnc': 'Connected but nothing received yet. If this persists, check the radio is in KISS mode.',
   'transport.loginUnverified.explain':
     'The server accepted the connection but not the login, so it will discard anything you transmit. Check the callsign.',
+  'transport.callsignTaken.explain':
+    'Another program logs in to this server under exactly your callsign. While it is connected, the server discards anything you transmit. Close that program or give it another SSID, then reconnect.',
   'transport.ble.hungUp':
     'The radio ended the connection as soon as it was made. If it has to be paired, put it in pairing mode, then reconnect.',
   'transport.lastError': 'Last attempt: {error}',

@@ -744,6 +744,8 @@ export const links: MessageCatalog = {
     'Conectado, pero aún no se ha recibido nada. Si sigue así, compruebe que la radio esté en modo KISS.',
   'transport.loginUnverified.explain':
     'El servidor aceptó la conexión pero no el inicio de sesión, así que descartará todo lo que transmita. Compruebe el indicativo.',
+  'transport.callsignTaken.explain':
+    'Otro programa inicia sesión en este servidor exactamente con su indicativo. Mientras esté conectado, el servidor descarta todo lo que transmite. Cierre ese programa o póngale otro SSID y reconecte.',
   'transport.ble.hungUp':
     'La radio cerró la conexión nada más establecerse. Si hay que emparejarla, póngala en modo de emparejamiento y reconecte.',
   'transport.lastError': 'Último intento: {error}',

@@ -754,6 +754,8 @@ export const links: MessageCatalog = {
     'Connecté, mais rien de reçu pour l’instant. Si cela persiste, vérifiez que la radio est en mode KISS.',
   'transport.loginUnverified.explain':
     'Le serveur a accepté la connexion mais pas l’identification : il écartera tout ce que vous émettez. Vérifiez l’indicatif.',
+  'transport.callsignTaken.explain':
+    'Un autre programme s’identifie sur ce serveur avec exactement votre indicatif. Tant qu’il est connecté, le serveur écarte tout ce que vous émettez. Fermez ce programme ou donnez-lui un autre SSID, puis reconnectez.',
   'transport.ble.hungUp':
     'La radio a coupé la connexion dès son établissement. Si elle doit être associée, mettez-la en mode association, puis reconnectez.',
   'transport.lastError': 'Dernière tentative : {error}',

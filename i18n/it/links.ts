@@ -753,6 +753,8 @@ export const links: MessageCatalog = {
     'Collegato ma ancora niente ricevuto. Se continua, controlli che la radio sia in modo KISS.',
   'transport.loginUnverified.explain':
     'Il server ha accettato il collegamento ma non l’accesso, quindi scarterà tutto ciò che trasmette. Controlli il nominativo.',
+  'transport.callsignTaken.explain':
+    'Un altro programma accede a questo server esattamente con il Suo nominativo. Finché è collegato, il server scarta tutto ciò che trasmette. Lo chiuda o gli dia un altro SSID, poi ricolleghi.',
   'transport.ble.hungUp':
     'La radio ha chiuso il collegamento appena aperto. Se va abbinata, la metta in modo abbinamento, poi ricolleghi.',
   'transport.lastError': 'Ultimo tentativo: {error}',

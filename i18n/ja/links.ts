@@ -736,6 +736,8 @@ export const links: MessageCatalog = {
     '接続していますが、まだ何も受信していません。続くようなら、無線機が KISS モードか確認してください。',
   'transport.loginUnverified.explain':
     'サーバーは接続を受け付けましたが、ログインを認めていないため、送信したものは捨てられます。コールサインを確認してください。',
+  'transport.callsignTaken.explain':
+    '別のプログラムがまったく同じコールサインでこのサーバーにログインしています。それが接続している間、送信したものは捨てられます。そのプログラムを閉じるか別の SSID にしてから、再接続してください。',
   'transport.ble.hungUp':
     '接続直後に無線機が切断しました。ペアリングが必要な機種なら、ペアリングモードにしてから再接続してください。',
   'transport.lastError': '前回の結果：{error}',

@@ -744,6 +744,8 @@ export const links: MessageCatalog = {
     'Bersambung tetapi belum ada yang diterima. Jika ini berterusan, pastikan radio dalam mod KISS.',
   'transport.loginUnverified.explain':
     'Pelayan menerima sambungan tetapi bukan log masuk, jadi ia akan membuang apa sahaja yang anda pancarkan. Semak callsign.',
+  'transport.callsignTaken.explain':
+    'Program lain log masuk ke pelayan ini dengan callsign yang sama tepat dengan callsign anda. Selagi ia bersambung, pelayan membuang apa sahaja yang anda pancarkan. Tutup program itu atau beri ia SSID lain, kemudian sambung semula.',
   'transport.ble.hungUp':
     'Radio memutuskan sambungan sebaik sahaja dibuat. Jika ia perlu dipasangkan, letakkannya dalam mod pemasangan, kemudian sambung semula.',
   'transport.lastError': 'Cubaan terakhir: {error}',

@@ -737,6 +737,8 @@ export const links: MessageCatalog = {
   'transport.neverHeard.tnc': 'Conectado, mas nada recebido ainda. Se persistir, confira se o rádio está em modo KISS.',
   'transport.loginUnverified.explain':
     'O servidor aceitou a conexão, mas não o login, então descarta tudo que você transmite. Confira o indicativo.',
+  'transport.callsignTaken.explain':
+    'Outro programa faz login neste servidor exatamente com o seu indicativo. Enquanto ele estiver conectado, o servidor descarta tudo que você transmite. Feche esse programa ou dê a ele outro SSID e reconecte.',
   'transport.ble.hungUp':
     'O rádio encerrou a conexão assim que ela foi feita. Se ele precisa ser emparelhado, ponha-o em modo de emparelhamento e reconecte.',
   'transport.lastError': 'Última tentativa: {error}',

@@ -742,6 +742,8 @@ export const links: MessageCatalog = {
     'Bağlı ama henüz bir şey alınmadı. Böyle sürerse telsizin KISS modunda olduğundan emin olun.',
   'transport.loginUnverified.explain':
     'Sunucu bağlantıyı kabul etti ama oturumu etmedi; gönderdiğiniz her şeyi yok sayar. Çağrı işaretini kontrol edin.',
+  'transport.callsignTaken.explain':
+    'Başka bir program bu sunucuda tam olarak sizin çağrı işaretinizle oturum açıyor. O bağlıyken sunucu gönderdiğiniz her şeyi yok sayar. O programı kapatın ya da ona başka bir SSID verin, sonra yeniden bağlanın.',
   'transport.ble.hungUp':
     'Telsiz bağlantıyı kurulur kurulmaz kesti. Eşleştirilmesi gerekiyorsa eşleştirme moduna alın, sonra yeniden bağlanın.',
   'transport.lastError': 'Son deneme: {error}',

@@ -238,6 +238,34 @@ test('tells what a server that is full has said before it hung up', async () => 
   await link.close();
 });
 
+test('knows by the packets in its name whether another client has it on the same server', async () => {
+  const time = new DrivenTime();
+  const stream = new TestLineStream();
+  const link = new AprsIsTransport('is', () => stream, { callsign: 'N1CALL-9', login: 'N1CALL-KQ', timing: time });
+  await link.connect();
+  stream.lines.tell('# logresp N1CALL-KQ verified, server T2TEST');
+  const isTakenAfter = (source: string, way: string) => {
+    stream.lines.tell(`${source}>APRS,TCPIP*,${way}:>here`);
+    return link.isCallsignTaken;
+  };
+  expect(isTakenAfter('N1CALL-7', 'qAC,T2TEST')).toBe(false);
+  expect(isTakenAfter('N1CALL-9', 'qAC,T2TEST')).toBe(true);
+  expect(isTakenAfter('N1CALL-7', 'qAC,T2OTHER')).toBe(true);
+  for (const way of ['qAC,T2OTHER', 'qAS,N1CALL-K2', 'qAR,GATE-1']) {
+    expect(isTakenAfter('N1CALL-9', way)).toBe(false);
+    isTakenAfter('N1CALL-9', 'qAC,T2TEST');
+  }
+  await time.advance(1_800_000);
+  expect(link.isCallsignTaken).toBe(true);
+  await time.advance(600_000);
+  expect(link.isCallsignTaken).toBe(false);
+
+  isTakenAfter('N1CALL-9', 'qAC,T2TEST');
+  await link.connect();
+  expect(link.isCallsignTaken).toBe(false);
+  await link.close();
+});
+
 test('what makes the filter too long for a line is asked for with a new login', async () => {
   const time = new DrivenTime();
   const streams: TestLineStream[] = [];

@@ -39,6 +39,9 @@ export type AprsIsLoginState = 'none' | 'sent' | 'verified' | 'unverified' | 're
 /** So many verified logins in a row that soon ended mean that somebody else uses the same name. */
 const DUPLICATE_LOGIN_DROPS = 3;
 
+/** Nearly every program that is logged in sends its position at least every half hour. */
+const CALLSIGN_TAKEN_MS = 2_400_000;
+
 const KEEPALIVE_MS = 600_000;
 /** A server that has stopped reading would pass on everything at once when it goes on, long after. */
 const LONGEST_WRITE_MS = 30_000;
@@ -80,6 +83,8 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
   /** How many welcomes in a row soon ended. */
   private shortDrops = 0;
   private suspectedDuplicate = false;
+  /** When the server last passed on what somebody else sent who is logged in under the station's own callsign. */
+  private namesakeHeardAt: number | null = null;
 
   constructor(id: string, createStream: () => LineStream, config: AprsIsConfig) {
     const passcode = config.passcode ?? aprsPasscode(config.callsign);
@@ -194,6 +199,11 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
     return this.suspectedDuplicate && !this.isProven;
   }
 
+  /** While another client is logged in under the station's callsign, its server drops what anybody else sends in that name. */
+  get isCallsignTaken(): boolean {
+    return this.namesakeHeardAt !== null && this.timing.uptime() - this.namesakeHeardAt < CALLSIGN_TAKEN_MS;
+  }
+
   /** Writes something when the station has been silent for long, so that no router on the way forgets the link. */
   pumpKeepalive(): void {
     if (this.stream === null || this.timing.uptime() - this.lastSentAt < this.keepaliveMs) return;
@@ -245,7 +255,13 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
     if (!parsed.ok) return;
     this.framesReceived++;
     this.lastFrameAt = at;
-    this.emitFrame(parsed.value.frame, this.meta(this.timing.now(), parsed.value.routing));
+    const { frame, routing } = parsed.value;
+    if (formatCallsign(frame.source) === this.config.callsign.trim().toUpperCase()) {
+      // Whatever comes another way got past the server, so nobody else has the name any more.
+      const isNamesake = routing.qConstruct === 'qAC' && routing.igate === this.serverName;
+      this.namesakeHeardAt = isNamesake ? at : null;
+    }
+    this.emitFrame(frame, this.meta(this.timing.now(), routing));
   }
 
   private receiveComment(line: string): void {
@@ -348,6 +364,7 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
     this.keepalive = null;
     if (this.loginAnew !== null) this.timing.clearTimeout(this.loginAnew);
     this.loginAnew = null;
+    this.namesakeHeardAt = null;
     // A login that was refused proves nothing, however long the server holds the line.
     if (this.isRefused) this.connectedAt = null;
     if (this.isProven) this.forgetDrops();
