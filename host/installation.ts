@@ -1,9 +1,9 @@
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { basename, join, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
 import type { DesktopHostInfo } from '../foundation/desktop';
-import { deleteFile } from '../native/files/delete-file';
+import { deleteFile, deleteFolder } from '../native/files/delete-file';
 import { isInUse } from './release-in-use';
 
 /**
@@ -95,7 +95,7 @@ export function confirmRelease(installation: Installation): boolean {
   // Also when it was confirmed earlier: a power cut may have spared some of them, or a station that ran one.
   for (const version of readdirSync(join(folder, 'releases'))) {
     const other = releaseFolder(installation, version);
-    if (isNewer(release.version, version) && !isInUse(other)) rmSync(other, { recursive: true, force: true });
+    if (isNewer(release.version, version) && !isInUse(other)) deleteFolder(other);
   }
   return wasOnTrial;
 }

@@ -1,10 +1,11 @@
 import { createHash } from 'node:crypto';
-import { existsSync, readdirSync, rmSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { copyFile, link, mkdir, open, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, sep } from 'node:path';
 import { formatBytes } from '../../foundation/file-kinds';
 import { downloadInto, freeBytes } from '../../native/downloads/disk';
 import { STORAGE_HEADROOM_BYTES } from '../../native/downloads/transfer';
+import { deleteFolder } from '../../native/files/delete-file';
 import { type Installation, isNewer, type Release, readRelease, releaseFolder, tryRelease } from '../installation';
 import { isInUse } from '../release-in-use';
 import { type Archive, newestRelease } from './manifest';
@@ -42,7 +43,7 @@ export class NewReleases {
       const place = releaseFolder(installation, name);
       if ((name !== failed && !name.endsWith(this.unfinished)) || isInUse(place)) continue;
       try {
-        rmSync(place, { recursive: true, force: true });
+        deleteFolder(place);
       } catch (error) {
         // On Windows a virus scanner may still look at it. The station starts all the same.
         console.error(`${place} is still there: ${(error as Error).message}.`);
