@@ -212,10 +212,16 @@ function described({ name }: DesktopAudioDevice): string {
   return name === '' ? 'The system’s sound device' : `The sound device “${name}”`;
 }
 
+/** Elsewhere nobody can install it: the station's start does. */
+const REMEDY =
+  process.platform === 'linux'
+    ? 'Install it.'
+    : 'The station installs it when it is started with an internet connection.';
+
 /** Whatever fails without it, fails for that reason. */
 function explained(error: unknown): Error {
   const missing = soundSystem().missingPackage();
-  return missing === null ? (error as Error) : new Error(`The audio modem needs the package ${missing}. Install it.`);
+  return missing === null ? (error as Error) : new Error(`The audio modem needs the package ${missing}. ${REMEDY}`);
 }
 
 async function* bytesOf(sound: SoundPieces | LiveSound): AsyncGenerator<Buffer> {

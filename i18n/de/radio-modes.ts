@@ -11,6 +11,8 @@ export const radioModes: MessageCatalog = {
   'sstv.androidOnly': 'SSTV-Empfang geht in den Apps für Android, iPhone und Desktop.',
   'sstv.needsPackage':
     'Diesem Computer fehlen die Programme, die Ton aufnehmen und abspielen. Installieren Sie das Paket {package} und starten Sie die Station neu.',
+  'sstv.needsInternet':
+    'Diesem Computer fehlen die Programme, die Ton aufnehmen und abspielen. Die Station installiert sie, wenn sie mit einer Internetverbindung gestartet wird.',
   'sstv.receiving.heading': 'Empfang',
   'sstv.tab.receive': 'Empfangen',
   'sstv.tab.pictures': 'Galerie',

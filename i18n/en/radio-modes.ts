@@ -10,6 +10,8 @@ export const radioModes = {
   'sstv.androidOnly': 'Receiving SSTV works in the Android, iPhone and desktop apps.',
   'sstv.needsPackage':
     'This computer lacks the programs that record and play sound. Install the package {package}, and start the station again.',
+  'sstv.needsInternet':
+    'This computer lacks the programs that record and play sound. The station installs them when it is started with an internet connection.',
   'sstv.receiving.heading': 'Receiving',
   'sstv.tab.receive': 'Receive',
   'sstv.tab.pictures': 'Gallery',

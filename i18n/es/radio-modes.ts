@@ -11,6 +11,8 @@ export const radioModes: MessageCatalog = {
   'sstv.androidOnly': 'La recepción de SSTV funciona en las apps para Android, iPhone y escritorio.',
   'sstv.needsPackage':
     'A este ordenador le faltan los programas que graban y reproducen sonido. Instale el paquete {package} y vuelva a iniciar la estación.',
+  'sstv.needsInternet':
+    'A este ordenador le faltan los programas que graban y reproducen sonido. La estación los instala cuando se inicia con conexión a internet.',
   'sstv.receiving.heading': 'Recepción',
   'sstv.tab.receive': 'Recibir',
   'sstv.tab.pictures': 'Galería',

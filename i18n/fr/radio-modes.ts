@@ -11,6 +11,8 @@ export const radioModes: MessageCatalog = {
   'sstv.androidOnly': 'La réception SSTV marche dans les applications Android, iPhone et de bureau.',
   'sstv.needsPackage':
     'Cet ordinateur n’a pas les programmes qui enregistrent et lisent le son. Installez le paquet {package}, puis redémarrez la station.',
+  'sstv.needsInternet':
+    'Cet ordinateur n’a pas les programmes qui enregistrent et lisent le son. La station les installe quand elle est démarrée avec une connexion internet.',
   'sstv.receiving.heading': 'Réception',
   'sstv.tab.receive': 'Recevoir',
   'sstv.tab.pictures': 'Galerie',

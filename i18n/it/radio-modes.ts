@@ -11,6 +11,8 @@ export const radioModes: MessageCatalog = {
   'sstv.androidOnly': 'La ricezione SSTV funziona nelle app per Android, iPhone e desktop.',
   'sstv.needsPackage':
     'A questo computer mancano i programmi che registrano e riproducono l’audio. Installi il pacchetto {package}, e riavvii la stazione.',
+  'sstv.needsInternet':
+    'A questo computer mancano i programmi che registrano e riproducono l’audio. La stazione li installa quando viene avviata con una connessione a internet.',
   'sstv.receiving.heading': 'Ricezione',
   'sstv.tab.receive': 'Ricevi',
   'sstv.tab.pictures': 'Galleria',

@@ -11,6 +11,8 @@ export const radioModes: MessageCatalog = {
   'sstv.androidOnly': 'SSTV の受信は、Android、iPhone、デスクトップのアプリで使えます。',
   'sstv.needsPackage':
     'このコンピューターには、録音と再生のプログラムがありません。パッケージ {package} をインストールしてから、局を起動し直してください。',
+  'sstv.needsInternet':
+    'このコンピューターには、録音と再生のプログラムがありません。インターネットに接続した状態で局を起動すると、自動でインストールされます。',
   'sstv.receiving.heading': '受信',
   'sstv.tab.receive': '受信',
   'sstv.tab.pictures': 'ギャラリー',

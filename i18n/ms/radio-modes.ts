@@ -11,6 +11,8 @@ export const radioModes: MessageCatalog = {
   'sstv.androidOnly': 'Penerimaan SSTV berfungsi dalam apl Android, iPhone dan desktop.',
   'sstv.needsPackage':
     'Komputer ini tiada program yang merakam dan memainkan bunyi. Pasang pakej {package}, dan mulakan stesen semula.',
+  'sstv.needsInternet':
+    'Komputer ini tiada program yang merakam dan memainkan bunyi. Stesen memasangnya apabila dimulakan dengan sambungan internet.',
   'sstv.receiving.heading': 'Penerimaan',
   'sstv.tab.receive': 'Terima',
   'sstv.tab.pictures': 'Galeri',

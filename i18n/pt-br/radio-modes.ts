@@ -11,6 +11,8 @@ export const radioModes: MessageCatalog = {
   'sstv.androidOnly': 'Receber SSTV funciona nos apps para Android, iPhone e desktop.',
   'sstv.needsPackage':
     'Este computador não tem os programas que gravam e tocam som. Instale o pacote {package} e inicie a estação de novo.',
+  'sstv.needsInternet':
+    'Este computador não tem os programas que gravam e tocam som. A estação os instala quando é iniciada com conexão à internet.',
   'sstv.receiving.heading': 'Recepção',
   'sstv.tab.receive': 'Receber',
   'sstv.tab.pictures': 'Galeria',

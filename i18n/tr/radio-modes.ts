@@ -11,6 +11,8 @@ export const radioModes: MessageCatalog = {
   'sstv.androidOnly': 'SSTV alışı Android, iPhone ve masaüstü uygulamalarında çalışır.',
   'sstv.needsPackage':
     'Bu bilgisayarda ses kaydeden ve çalan programlar yok. {package} paketini kurup istasyonu yeniden başlatın.',
+  'sstv.needsInternet':
+    'Bu bilgisayarda ses kaydeden ve çalan programlar yok. İstasyon, internet bağlantısıyla başlatıldığında bunları kurar.',
   'sstv.receiving.heading': 'Alış',
   'sstv.tab.receive': 'Alış',
   'sstv.tab.pictures': 'Galeri',
