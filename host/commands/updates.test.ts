@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { ReleaseServer } from '../../test/release-server';
 import { type TarEntry, tarArchive } from '../../test/tar-archive';
 import { CommandTable } from '../command-table';
@@ -99,7 +99,14 @@ test('a newer release is fetched across a lost connection and a restart, tried, 
   expect(await next.invoke('update_check')).toBeNull();
 });
 
-test('a release with the same runtime brings its scripts alone, and runs at the next start at the latest', async () => {
+test.each<[NodeJS.Platform, string]>([
+  ['linux', 'shares'],
+  // It would delete none of the files under their older names while they are in use.
+  ['win32', 'copies'],
+])('a release with the same runtime brings its scripts alone, and on %s it %s the rest', async (platform, way) => {
+  const { platform: own } = process;
+  onTestFinished(() => void Object.defineProperty(process, 'platform', { value: own }));
+  Object.defineProperty(process, 'platform', { value: platform });
   announce({ runtime: 'r1' });
   const { invoke, stop } = host();
   expect(await invoke('update_check')).toBeNull();
@@ -111,7 +118,8 @@ test('a release with the same runtime brings its scripts alone, and runs at the 
   const [before, after] = ['0.1.0', '0.2.0'].map((version) =>
     statSync(join(folder, 'releases', version, 'node_modules/sqlite/sqlite.node')),
   );
-  expect(after?.ino).toBe(before?.ino);
+  expect(after?.ino === before?.ino).toBe(way === 'shares');
+  // It runs at the next start at the latest.
   await stop();
   expect([read('current'), restarts]).toEqual(['0.2.0\n', 0]);
   await invoke('bundle_apply');

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { existsSync, readdirSync } from 'node:fs';
-import { copyFile, link, mkdir, open, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { copyFile, link, mkdir, open, readdir, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, sep } from 'node:path';
 import { formatBytes } from '../../foundation/file-kinds';
 import { downloadInto, freeBytes } from '../../native/downloads/disk';
@@ -159,7 +159,10 @@ async function requireRoom(folder: string, bytes: number): Promise<void> {
   throw new Error(`the disk is too full: ${room}`);
 }
 
-/** Gives a release what it lacks out of another one, without a second place on the disk where the system can do that. */
+/**
+ * Gives a release what it lacks out of another one, without a second place on the disk where the system can do that.
+ * Windows deletes no name of a program that runs, and the older release is to go while the newer one runs.
+ */
 async function shareRest(from: string, into: string): Promise<void> {
   const brought = new Set(await readdir(into));
   for (const entry of await readdir(from, { recursive: true, withFileTypes: true })) {
@@ -167,11 +170,13 @@ async function shareRest(from: string, into: string): Promise<void> {
     const place = relative(from, path);
     if (!entry.isFile() || brought.has(place.split(sep)[0]!)) continue;
     await mkdir(dirname(join(into, place)), { recursive: true });
-    await link(path, join(into, place)).catch(() => copyWhole(path, join(into, place)));
+    if (process.platform === 'win32') await copyWhole(path, join(into, place));
+    else await link(path, join(into, place)).catch(() => copyWhole(path, join(into, place)));
   }
 }
 
 async function copyWhole(from: string, to: string): Promise<void> {
+  await requireRoom(dirname(to), (await stat(from)).size);
   await copyFile(from, to);
   const copy = await open(to, 'r+');
   await copy.sync().finally(() => copy.close());
