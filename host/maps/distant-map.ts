@@ -1,11 +1,14 @@
 import { promisify } from 'node:util';
 import { gunzip, gzip } from 'node:zlib';
 import { bytesToHeader, Compression, type Header, zxyToTileId } from 'pmtiles';
+import { uptime } from '../../foundation/time/uptime';
 import { parsePmtilesHeader } from '../../native/map-regions/region-file';
-import { fetchPolitely, LARGEST_BYTES, NewerMap } from './map-provider';
+import { fetchPolitely, LARGEST_BYTES, NewerMap, SILENCE_MS } from './map-provider';
 
 /** Holds the header and the first directory of every map file. */
 const BEGINNING_BYTES = 16_384;
+/** Over a weak phone, a new connection takes four round trips before it brings anything. */
+const OPENS_WITHIN_MS = 20_000;
 /** More than a map needs that moves about. */
 const MOST_DIRECTORIES = 32;
 /** From the first directory it is a step or two to the one that knows a tile. */
@@ -27,24 +30,29 @@ export class DistantMap {
   private readonly url: string;
   private readonly beginning: Uint8Array;
   private readonly header: Header;
+  private readonly silenceMs: number;
   /** Those looked into last, by their place in the file. */
   private readonly directories = new Map<number, Promise<Uint8Array>>();
 
   static async open(url: string): Promise<DistantMap> {
-    const { bytes, etag } = await fetchPolitely(url, rangeOf(0, BEGINNING_BYTES));
+    const askedAt = uptime();
+    const { bytes, etag } = await fetchPolitely(url, rangeOf(0, BEGINNING_BYTES), OPENS_WITHIN_MS);
     if (!parsePmtilesHeader(bytes)) throw new Error('not a map file');
-    return new DistantMap(url, bytesToHeader(bytes.buffer, etag ?? undefined), bytes);
+    // Other connections take as long to open.
+    const silenceMs = Math.min(SILENCE_MS + uptime() - askedAt, OPENS_WITHIN_MS);
+    return new DistantMap(url, bytesToHeader(bytes.buffer, etag ?? undefined), bytes, silenceMs);
   }
 
-  private constructor(url: string, header: Header, beginning: Uint8Array) {
+  private constructor(url: string, header: Header, beginning: Uint8Array, silenceMs: number) {
     this.url = url;
+    this.silenceMs = silenceMs;
     this.header = header;
     this.beginning = beginning;
   }
 
   /** Its first bytes as they are now, by which windows know a map. */
   async firstBytes(): Promise<Uint8Array> {
-    return (await fetchPolitely(this.url, rangeOf(0, 7))).bytes;
+    return (await fetchPolitely(this.url, rangeOf(0, 7), this.silenceMs)).bytes;
   }
 
   /** A packed tile, empty where there is nothing to draw; null where the file has none of that size, or a damaged one. */
@@ -85,7 +93,7 @@ export class DistantMap {
 
   private async read(offset: number, length: number): Promise<Uint8Array> {
     if (offset + length <= this.beginning.length) return this.beginning.subarray(offset, offset + length);
-    const { bytes, etag } = await fetchPolitely(this.url, rangeOf(offset, length));
+    const { bytes, etag } = await fetchPolitely(this.url, rangeOf(offset, length), this.silenceMs);
     if (this.header.etag && etag && etag !== this.header.etag) throw new NewerMap();
     if (bytes.length !== length) throw new Error(`${bytes.length} bytes came instead of ${length}`);
     return bytes;

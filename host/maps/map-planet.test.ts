@@ -69,9 +69,12 @@ afterAll(() => {
 });
 
 /** Answers how a window of a fresh host reads a tile: null for one that can't be had now. */
-async function startHost(hostedUrl = ''): Promise<(x: number) => Promise<string | null>> {
+async function startHost(
+  hostedUrl = '',
+  planetUrl = async () => `${provider}/planet`,
+): Promise<(x: number) => Promise<string | null>> {
   const page = { answer: (_: unknown, response: ServerResponse) => void response.end('the page') };
-  const host = await serve(withPlanet(page, { planetUrl: async () => `${provider}/planet`, hostedUrl }).answer);
+  const host = await serve(withPlanet(page, { planetUrl, hostedUrl }).answer);
   return async (x) => {
     const answer = await fetch(`${host}/map-planet/3/${x}/0`);
     return answer.status === 204 ? null : answer.text();
@@ -133,6 +136,32 @@ test.each<[string, typeof sendMap]>([
   const halfAMinuteOn = performance.now() + 30_000;
   vi.spyOn(performance, 'now').mockReturnValue(halfAMinuteOn);
   expect([await read(0), await read(2)]).toEqual(['old 0', 'service /3/2/0?key=1']);
+});
+
+test('over a weak phone a map does without its streets at first, and the next one has them', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  const read = await startHost();
+  let arrive = () => {};
+  sendMap = (...asked) => {
+    arrive = () => sendPiece(...asked);
+  };
+  const first = read(0);
+  await expect.poll(() => asked.length).toBe(1);
+  await vi.advanceTimersByTimeAsync(8000);
+  expect([await first, await read(0)]).toEqual([null, null]);
+  sendMap = sendPiece;
+  arrive();
+  await expect.poll(() => read(0)).toBe('old 0');
+});
+
+test('a back-end that takes long to name the provider takes nothing from the time that the provider has', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  const planetUrl = vi.fn(() => new Promise<string>((name) => setTimeout(name, 8000, `${provider}/planet`)));
+  const read = await startHost('', planetUrl);
+  const first = read(0);
+  await expect.poll(() => planetUrl.mock.calls.length).toBe(1);
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(await first).toBe('old 0');
 });
 
 test('a tile that unpacks to more than any map holds stays out, and its neighbours come', async () => {

@@ -56,8 +56,8 @@ class Planet {
   private isKeeping = true;
 
   constructor({ planetUrl, hostedUrl }: MapAddresses) {
-    this.file = new MapProvider("the map's provider", async () => DistantMap.open(await planetUrl()));
-    this.service = hostedUrl ? new MapProvider("the map's other provider", () => tilePattern(hostedUrl)) : null;
+    this.file = new MapProvider("the map's provider", planetUrl, DistantMap.open);
+    this.service = hostedUrl ? new MapProvider("the map's other provider", async () => hostedUrl, tilePattern) : null;
   }
 
   async answerProbe(response: ServerResponse): Promise<void> {

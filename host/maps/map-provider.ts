@@ -4,7 +4,7 @@ import { errorText } from '../../native/downloads/transfer';
 import { version } from '../../package.json';
 
 /** So long a provider may send nothing. */
-const SILENCE_MS = 8000;
+export const SILENCE_MS = 8000;
 const PAUSE_AFTER_ERROR_MS = 30_000;
 /** No directory and no tile comes near it, packed or not. */
 export const LARGEST_BYTES = 16 * 1024 * 1024;
@@ -12,13 +12,16 @@ export const LARGEST_BYTES = 16 * 1024 * 1024;
 /** Somebody who gives away maps, and is left alone for a while when that fails. */
 export class MapProvider<Opened> {
   private readonly name: string;
-  private readonly open: () => Promise<Opened>;
+  /** Another server may have to name it first: the time that takes isn't the provider's. */
+  private readonly address: () => Promise<string>;
+  private readonly open: (address: string) => Promise<Opened>;
   private opened: Promise<Opened> | null = null;
   private isAnswering = true;
   private restsUntil = 0;
 
-  constructor(name: string, open: () => Promise<Opened>) {
+  constructor(name: string, address: () => Promise<string>, open: (address: string) => Promise<Opened>) {
     this.name = name;
+    this.address = address;
     this.open = open;
   }
 
@@ -41,7 +44,7 @@ export class MapProvider<Opened> {
   }
 
   private async askOpened<T>(question: (opened: Opened) => Promise<T>): Promise<T> {
-    this.opened ??= this.open();
+    this.opened ??= this.address().then((address) => this.openInTime(address));
     const { opened } = this;
     try {
       return await question(await opened);
@@ -50,6 +53,22 @@ export class MapProvider<Opened> {
       if (this.opened === opened) this.opened = null;
       throw error;
     }
+  }
+
+  private openInTime(address: string): Promise<Opened> {
+    const opened = this.open(address);
+    return new Promise((resolve, reject) => {
+      const patience = setTimeout(() => {
+        reject(new Error('no answer'));
+        // What comes too late for these maps is there for whoever asks next.
+        const keep = () => {
+          this.opened ??= opened;
+          this.restsUntil = 0;
+        };
+        opened.then(keep, () => {});
+      }, SILENCE_MS);
+      opened.then(resolve, reject).finally(() => clearTimeout(patience));
+    });
   }
 }
 
@@ -61,10 +80,14 @@ interface Fetched {
   readonly etag: string | null;
 }
 
-export async function fetchPolitely(url: string, headers: Readonly<Record<string, string>> = {}): Promise<Fetched> {
+export async function fetchPolitely(
+  url: string,
+  headers: Readonly<Record<string, string>> = {},
+  silenceMs = SILENCE_MS,
+): Promise<Fetched> {
   const canceller = new AbortController();
   const giveUp = () => canceller.abort(new Error('no answer'));
-  let silence = setTimeout(giveUp, SILENCE_MS);
+  let silence = setTimeout(giveUp, silenceMs);
   try {
     const asking = { ...headers, 'User-Agent': `Quilvane/${version}` };
     const response = await fetch(url, { headers: asking, signal: canceller.signal });
@@ -74,7 +97,7 @@ export async function fetchPolitely(url: string, headers: Readonly<Record<string
     let length = 0;
     for await (const part of response.body ?? []) {
       clearTimeout(silence);
-      silence = setTimeout(giveUp, SILENCE_MS);
+      silence = setTimeout(giveUp, silenceMs);
       parts.push(part);
       length += part.length;
       if (length > LARGEST_BYTES) throw new Error('the answer has no end');
