@@ -1,7 +1,7 @@
 import { pointer } from '../pointer';
 import type { EndOfEditing, TextField } from './api';
 
-/** The field in which Enter has ended the editing, until something is typed there again. */
+/** The field in which Enter has ended the editing, until something is typed there or the focus comes back to it. */
 let ended: EventTarget | null = null;
 
 /** A page's fields have no such event. Enter takes the focus from them, so losing it covers both ways to end. */
@@ -40,8 +40,8 @@ window.addEventListener(
     if (repeat && target === ended) event.preventDefault();
     const stay = (event: FocusEvent) => {
       if (event.target !== target || event.relatedTarget !== null) return;
-      ended = target;
       target.focus({ preventScroll: true });
+      ended = target;
     };
     window.addEventListener('focusout', stay);
     // The UI kit takes the focus in a timer that it sets after this one.
@@ -49,10 +49,12 @@ window.addEventListener(
   },
   { capture: true },
 );
-window.addEventListener(
-  'input',
-  () => {
-    ended = null;
-  },
-  { capture: true },
-);
+for (const type of ['input', 'focusin']) {
+  window.addEventListener(
+    type,
+    () => {
+      ended = null;
+    },
+    { capture: true },
+  );
+}

@@ -154,4 +154,7 @@ test('Enter stores what a field holds, and the keyboard goes on from there', asy
   await page.getByRole('button', { name: 'Change it' }).click();
   await expect.poll(() => callsign.evaluate((element) => element === document.activeElement)).toBe(true);
   await expect.poll(() => page.getByRole('button', { name: 'Change it' }).count()).toBe(0);
+  // Whoever then leaves it there hears that the station doesn't have it yet.
+  await callsign.press('Tab');
+  await page.getByRole('button', { name: 'Use it anyway' }).click();
 });
