@@ -1,9 +1,10 @@
-import { existsSync, readdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { basename, join, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
 import type { DesktopHostInfo } from '../foundation/desktop';
 import { deleteFile, deleteFolder } from '../native/files/delete-file';
+import { takePlaceSync } from '../native/files/take-place';
 import { isInUse } from './release-in-use';
 
 /**
@@ -175,5 +176,5 @@ function readWords(path: string): readonly string[] {
 /** In one step: whoever reads it meanwhile finds the old text or the new one. */
 function replaceFile(path: string, text: string, mode?: number): void {
   writeFileSync(`${path}.new`, text, { flush: true, mode });
-  renameSync(`${path}.new`, path);
+  takePlaceSync(`${path}.new`, path);
 }

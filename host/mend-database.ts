@@ -6,6 +6,7 @@ import { parseJson } from '../foundation/json';
 import { noteApp } from '../foundation/logs/app-log';
 import { deleteFile } from '../native/files/delete-file';
 import { asidePath } from '../native/files/path';
+import { takePlace } from '../native/files/take-place';
 import type { SqlValue } from '../native/sqlite/api';
 import { databasePath } from '../native/sqlite/index.node';
 import { KEPT_LOG, KEPT_LOG_KEY, type KeptRows, type KeptTable } from '../native/sqlite/kept-log';
@@ -34,7 +35,7 @@ export async function mendDatabase(name: string): Promise<string> {
   renameSync(path, aside);
   if (existsSync(`${path}-wal`)) renameSync(`${path}-wal`, `${aside}-wal`);
   deleteFile(`${path}-shm`);
-  if (existsSync(unfinished)) renameSync(unfinished, path);
+  if (existsSync(unfinished)) await takePlace(unfinished, path);
   const keptAs = basename(aside);
   noteApp('app', `database: it was damaged and is kept as ${keptAs}. Read ${end}: ${copied.join(', ') || 'nothing'}`);
   return keptAs;

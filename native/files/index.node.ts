@@ -7,7 +7,6 @@ import {
   openSync,
   readdirSync,
   readFileSync,
-  renameSync,
   writeFileSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
@@ -15,6 +14,7 @@ import { dataFolder } from '../data-folder';
 import type { FileFolder, FillSmallFiles, SmallFiles } from './api';
 import { deleteFile } from './delete-file';
 import { asidePath, insideFolder } from './path';
+import { takePlaceSync } from './take-place';
 
 // Logs hold what was heard and said, and documents hold credentials: nobody else on the machine may read them.
 const OWNER_FOLDER = 0o700;
@@ -47,7 +47,7 @@ export const smallFiles: SmallFiles = {
     } finally {
       closeSync(file);
     }
-    rename(unfinished, target);
+    takePlaceSync(unfinished, target);
   },
 
   append(folder, path, text) {
@@ -66,7 +66,7 @@ export const smallFiles: SmallFiles = {
   setAside(folder, path) {
     if (!smallFiles.exists(folder, path)) return null;
     const aside = asidePath(path, (taken) => smallFiles.exists(folder, taken));
-    rename(locate(folder, path), locate(folder, aside));
+    takePlaceSync(locate(folder, path), locate(folder, aside));
     return aside;
   },
 
@@ -90,19 +90,6 @@ function locate(folder: FileFolder, path: string): string {
 
 function makeFolderOf(file: string): void {
   mkdirSync(dirname(file), { recursive: true, mode: OWNER_FOLDER });
-}
-
-/** Virus scanners on Windows hold a new file for a moment, and renaming it is refused until they let go. */
-function rename(from: string, to: string): void {
-  for (let tries = 1; ; tries++) {
-    try {
-      renameSync(from, to);
-      return;
-    } catch (error) {
-      if (process.platform !== 'win32' || tries === 5) throw error;
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10);
-    }
-  }
 }
 
 function isMissing(error: unknown): boolean {

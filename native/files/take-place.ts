@@ -1,8 +1,11 @@
+import { renameSync } from 'node:fs';
 import { rename } from 'node:fs/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
 
 const TRY_EVERY_MS = 50;
 const MOST_TRIES = 200;
+const SHORT_TRY_MS = 10;
+const MOST_SHORT_TRIES = 25;
 const HELD = ['EPERM', 'EACCES', 'EBUSY'];
 
 /**
@@ -15,9 +18,25 @@ export async function takePlace(written: string, name: string): Promise<void> {
       await rename(written, name);
       return;
     } catch (error) {
-      const isHeld = process.platform === 'win32' && HELD.includes((error as NodeJS.ErrnoException).code ?? '');
-      if (!isHeld || tries === MOST_TRIES) throw error;
+      if (!isHeld(error) || tries === MOST_TRIES) throw error;
     }
     await sleep(TRY_EVERY_MS);
   }
+}
+
+/** The same for small files, and not for long: the whole station stands still meanwhile. */
+export function takePlaceSync(written: string, name: string): void {
+  for (let tries = 1; ; tries++) {
+    try {
+      renameSync(written, name);
+      return;
+    } catch (error) {
+      if (!isHeld(error) || tries === MOST_SHORT_TRIES) throw error;
+    }
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, SHORT_TRY_MS);
+  }
+}
+
+function isHeld(error: unknown): boolean {
+  return process.platform === 'win32' && HELD.includes((error as NodeJS.ErrnoException).code ?? '');
 }
