@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { type LogSink, PersistentLog } from './persistent-log';
 
 /** A log file in memory. */
@@ -21,6 +21,17 @@ test('the file is cut back when it would hold twice what the log holds, and neve
   log.note('g');
   expect(log.lines()).toEqual(['f', 'from the internet', 'g']);
   expect(file.lines).toEqual(['f', 'g']);
+});
+
+test('a file that can’t be cut back goes on growing, and is tried again only after as many lines more', () => {
+  const file = fileOf(['a', 'b', 'c', 'd']);
+  const rewrite = vi.fn(() => {
+    throw new Error('EBUSY');
+  });
+  const log = new PersistentLog({ ...file, rewrite }, 2);
+  for (const line of ['e', 'f', 'g']) log.note(line);
+  expect(file.lines).toEqual(['a', 'b', 'c', 'd', 'f', 'g']);
+  expect(rewrite).toHaveBeenCalledOnce();
 });
 
 test('lines noted while the file is still being read come after it, once', async () => {

@@ -74,8 +74,9 @@ export class PersistentLog {
   private mirror(sink: LogSink, line: string): void {
     if (this.inFile + 1 > 2 * this.capacity) {
       const kept = this.ring.filter((entry) => entry.keep).map((entry) => entry.text);
-      sink.rewrite(kept);
+      // Counted first: Windows replaces no file that another program has open, and every packet would try it again.
       this.inFile = kept.length;
+      sink.rewrite(kept);
     } else {
       sink.append(line);
       this.inFile += 1;
