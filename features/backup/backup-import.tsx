@@ -211,8 +211,8 @@ function Consequences({ mode, includesDevice }: { readonly mode: Mode; readonly 
   return (
     <View style={styles.lines}>
       <Text style={type.caption}>
-        {t(mode === 'restore' ? 'backup.restore.warning' : 'backup.merge.safe')}
-        {hasCallsign && t(sharedCallsign)}
+        {t(mode === 'restore' ? 'backup.restore.warning' : 'backup.merge.safe') +
+          (hasCallsign ? t(sharedCallsign) : '')}
       </Text>
       {includesDevice && <Text style={styles.failure}>{t(forDevice)}</Text>}
     </View>

@@ -30,7 +30,7 @@ export function LogLine({ line, clock, sendingAt }: LogLineProps) {
     <View>
       <Text style={type.caption}>{caption.filter(Boolean).join(' · ')}</Text>
       <Text selectable style={[styles.text, isSent && styles.sent]}>
-        {text.slice(0, sentUpTo)}
+        <Text>{text.slice(0, sentUpTo)}</Text>
         <Text style={styles.dim}>{text.slice(sentUpTo)}</Text>
         {live && !isSent && <Text style={styles.dim}>{' ▍'}</Text>}
       </Text>

@@ -22,7 +22,7 @@ export function CommandPreview({ addressee, text, note }: CommandPreviewProps) {
     <View style={styles.card}>
       <Text style={styles.label}>{t('commandPreview.willSendAs', { who })}</Text>
       <Text selectable style={styles.line}>
-        :{formatAddressee(addressee)}:{text}
+        {`:${formatAddressee(addressee)}:${text}`}
       </Text>
       {note ? <Text style={styles.note}>{note}</Text> : null}
     </View>

@@ -119,7 +119,7 @@ function AttemptCount({ message }: { readonly message: Message }) {
   const { attempts, maxAttempts } = detail;
   return (
     <Text style={styles.attempts} aria-label={t('messageDetail.waiting.attempt', { n: attempts, max: maxAttempts })}>
-      {attempts}/{maxAttempts}
+      {`${attempts}/${maxAttempts}`}
     </Text>
   );
 }

@@ -70,7 +70,7 @@ export function CommandForm({ command, addressee, prefill, savedNames, onSent }:
         <SectionHeading label={t('service.exactlySent')} />
         <View style={shared.block}>
           <Text selectable style={styles.packet}>
-            :{formatAddressee(addressee)}:{text}
+            {`:${formatAddressee(addressee)}:${text}`}
           </Text>
           <Room rendered={rendered} requestAck={requestAck} />
           <Touchable
@@ -101,7 +101,9 @@ function Room({ rendered: { remaining, tooLong }, requestAck }: RoomProps) {
   return (
     <>
       <Text style={[type.caption, tooLong && styles.over]}>
-        {tooLong ? t('service.charsOver', { count: -remaining }) : t('service.charsLeft', { count: remaining })}
+        <Text>
+          {tooLong ? t('service.charsOver', { count: -remaining }) : t('service.charsLeft', { count: remaining })}
+        </Text>
         {!requestAck && t('service.noAckSuffix')}
       </Text>
       {!requestAck && <Text style={type.caption}>{t('service.noRetryNote')}</Text>}

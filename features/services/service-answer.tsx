@@ -93,8 +93,7 @@ function Exchange({ exchange, manifest: { callsign, silenceHint }, messages }: E
       <View style={styles.top}>
         <Text style={type.callsign}>{unprompted ? t('service.unpromptedLabel', { callsign }) : callsign}</Text>
         <Text style={type.caption}>
-          {age}
-          {replies.length > 1 && ` · ${t('service.repliesCount', { count: replies.length })}`}
+          {age + (replies.length > 1 ? ` · ${t('service.repliesCount', { count: replies.length })}` : '')}
         </Text>
       </View>
       {answer !== null && <LinkedText selectable source="service" text={answer} style={type.body} />}

@@ -40,9 +40,10 @@ function CallsignText({
   const { type } = useTheme();
   const t = useT();
   const dash = value.indexOf('-');
+  // By its key the text is made anew for another callsign: a browser that translates the page would change only its SSID.
   return (
     <View style={styles.row}>
-      <Text style={[type.callsign, { fontSize: size }]} selectable={selectable}>
+      <Text key={value} style={[type.callsign, { fontSize: size }]} selectable={selectable}>
         {dash < 0 ? value : value.slice(0, dash)}
         {dash >= 0 && <Text style={[type.ssid, { fontSize: size }]}>{value.slice(dash)}</Text>}
       </Text>

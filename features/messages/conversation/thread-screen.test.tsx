@@ -10,6 +10,7 @@ import { place, visits } from '../../../test/screen-router';
 import { stillDevices } from '../../../test/still-devices';
 import { type StillEngine, stillEngine } from '../../../test/still-engine';
 import { storedMessage } from '../../../test/stored-message';
+import { translate } from '../../../test/translate-page';
 import { pass, press } from '../../../test/use-screen';
 import { useActiveThread } from '../../threads/active-thread';
 import { ThreadScreen } from './thread-screen';
@@ -292,15 +293,3 @@ test('a page that the browser translates tells of a message that has arrived', a
   await become([{ ...sent, state: 'acked' }]);
   expect(bubble.textContent).toMatch(/· Delivered$/);
 });
-
-/** As translators do: a text of their own, in an element of their own, takes the place of each. */
-function translate(element: Element): void {
-  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
-  const found: Text[] = [];
-  while (texts.nextNode()) found.push(texts.currentNode as Text);
-  for (const text of found) {
-    const translation = document.createElement('font');
-    translation.textContent = text.data;
-    text.replaceWith(translation);
-  }
-}

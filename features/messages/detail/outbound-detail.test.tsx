@@ -2,6 +2,7 @@ import { screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { showConfigured } from '../../../test/configured-station';
 import { storedMessage } from '../../../test/stored-message';
+import { translate } from '../../../test/translate-page';
 import { pass, press } from '../../../test/use-screen';
 import { MessageDetailPage } from './message-detail-page';
 
@@ -27,6 +28,8 @@ test('a copy that is sent by hand puts off the next try, though the message itse
   );
   await pass(2000);
   expect(screen.getByText(/next try in/).textContent).toContain('next try in 0:18');
+  // As the browser does for whoever reads another language.
+  translate(document.body);
   await press('Retransmit');
   await pass(2000);
   expect(screen.getByText(/next try in/).textContent).toContain('next try in 0:56');

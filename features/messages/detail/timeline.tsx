@@ -36,7 +36,7 @@ function Row({ row: { time, title, detail, tone }, last }: { readonly row: Timel
       </View>
       <Text style={[styles.text, repeated]}>
         <Text style={[styles.title, repeated]}>{title}</Text>
-        {detail !== '' && ` — ${detail}`}
+        {detail !== '' && <Text>{` — ${detail}`}</Text>}
       </Text>
     </View>
   );

@@ -26,8 +26,7 @@ export function RosterBar({ heard, now }: { readonly heard: readonly HeardOperat
             <View key={callsign} style={styles.row}>
               <Callsign value={callsign} link />
               <Text style={type.caption}>
-                {posts > 1 && `${t('net.roster.posts', { count: posts })} · `}
-                {relativeAgePhrase(last, now)}
+                {(posts > 1 ? `${t('net.roster.posts', { count: posts })} · ` : '') + relativeAgePhrase(last, now)}
               </Text>
             </View>
           ))}

@@ -8,7 +8,7 @@ export function WireLine({ text, lines = 1 }: { readonly text: string; readonly 
   const { type } = useTheme();
   return (
     <Text numberOfLines={lines} style={type.data}>
-      :{formatAddressee(GROUP_SERVER)}:{text}
+      {`:${formatAddressee(GROUP_SERVER)}:${text}`}
     </Text>
   );
 }

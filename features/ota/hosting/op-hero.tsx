@@ -30,7 +30,7 @@ export function OpHero(props: OpHeroProps) {
   const left = Math.round(ms / MINUTE_MS);
   const minutes = (
     <Text aria-label={t('ota.chase.opLeft', { left })} style={ota.heroFigure}>
-      {left}
+      <Text>{left}</Text>
       <Text style={ota.heroUnit}> {t('ota.op.minutes')}</Text>
     </Text>
   );

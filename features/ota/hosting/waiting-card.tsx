@@ -144,11 +144,7 @@ function Answer(props: OtaWaitingCardProps & { readonly fill: (text: string) => 
         <OtaChip tone="brand" label={t('ota.contacts.write')} selected={writing} onPress={() => onWriting(true)} />
       </View>
       {writing && <OwnWords {...props} />}
-      {writing && text !== raw.trim() && (
-        <Text style={ota.mono}>
-          {t('ota.fillIn.goesOut')}: {text}
-        </Text>
-      )}
+      {writing && text !== raw.trim() && <Text style={ota.mono}>{`${t('ota.fillIn.goesOut')}: ${text}`}</Text>}
       {over > 0 && <Text style={ota.problem}>{t('ota.fillIn.tooLong', { over })}</Text>}
       <OtaPrimaryButton
         label={t(sending ? 'ota.contacts.confirming' : 'ota.contacts.confirmShort')}

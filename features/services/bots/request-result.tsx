@@ -162,9 +162,7 @@ export function RequestSheet<Request extends BotRequest>({ request, onClose, ...
         <>
           <View style={styles.sheetHead}>
             <View style={styles.title}>{parts.title(shown)}</View>
-            <Text style={type.caption}>
-              {clock(shown.askedAt)} · {relativeAgePhrase(shown.askedAt, now)}
-            </Text>
+            <Text style={type.caption}>{`${clock(shown.askedAt)} · ${relativeAgePhrase(shown.askedAt, now)}`}</Text>
           </View>
           <ScrollView style={styles.sheetBody} contentContainerStyle={styles.sheetContent}>
             {parts.body(shown)}

@@ -79,7 +79,7 @@ function LoginCard({ login, now }: LoginCardProps) {
     <View>
       <Text style={type.bodyStrong}>
         {look && <Text style={styles[look]}>● </Text>}
-        {titleOf(login, now, t)}
+        <Text>{titleOf(login, now, t)}</Text>
       </Text>
       {'line' in login && (
         <Text selectable style={type.packet}>

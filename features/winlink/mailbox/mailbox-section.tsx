@@ -42,10 +42,7 @@ export function MailboxSection({ desk, onReply }: MailProps) {
         {waiting && (
           <Text>
             <Text style={styles.waiting}>{t('winlink.mailbox.waiting', { count: waiting.count })}</Text>
-            <Text style={type.caption}>
-              {'  '}
-              {relativeAgePhrase(waiting.at, now)}
-            </Text>
+            <Text style={type.caption}>{`  ${relativeAgePhrase(waiting.at, now)}`}</Text>
           </Text>
         )}
         <CommandButton
