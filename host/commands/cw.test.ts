@@ -1,9 +1,11 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { CwStore } from '../../features/cw/cw-store';
 import { KissTransport } from '../../links/kiss-transport';
 import type { CwSendOptions } from '../../links/sound/cw';
 import { createDesktopAudioModemStream } from '../../links/sound/desktop-modem';
 import { FakeSoundCards } from '../../test/fake-sound-cards';
+import { frameOf } from '../../test/frame-of';
 import { HAS_SOCAT } from '../../test/serial-cable';
 import { Arguments } from '../command';
 import { CommandTable } from '../command-table';
@@ -52,6 +54,19 @@ const SENDING: CwSendOptions = {
   outputDevice: cardOf('Hill'),
 };
 
+async function connectChannel(): Promise<KissTransport> {
+  const { id, name } = cardOf('Hill');
+  const devices = { inputId: id, inputName: name, outputId: id, outputName: name };
+  const desktop = { ...devices, pttMode: 'vox', pttPort: '' } as const;
+  const options = { modemMode: 'vhf1200', maximumEffort: false, fx25CheckBytes: 0, desktop } as const;
+  const link = new KissTransport('Hill', () => createDesktopAudioModemStream(options), {
+    kind: 'audio',
+    tncConfig: { persistence: 255, slotTime: 1 },
+  });
+  await link.connect();
+  return link;
+}
+
 test.skipIf(!HAS_SOCAT)('one station logs what another sends, also for after a restart', async () => {
   takeTurn(valley);
   const store = newStore();
@@ -62,18 +77,7 @@ test.skipIf(!HAS_SOCAT)('one station logs what another sends, also for after a r
   takeTurn(hill);
   const sent = vi.fn();
   bridge.subscribeCw({ sendFinished: sent });
-  const { id, name } = cardOf('Hill');
-  const desktop = {
-    inputId: id,
-    inputName: name,
-    outputId: id,
-    outputName: name,
-    pttMode: 'vox',
-    pttPort: '',
-  } as const;
-  const options = { modemMode: 'vhf1200', maximumEffort: false, fx25CheckBytes: 0, desktop } as const;
-  const link = new KissTransport('Hill', () => createDesktopAudioModemStream(options), { kind: 'audio' });
-  await link.connect();
+  const link = await connectChannel();
   // The channel has the radio, whatever else was chosen.
   expect(await bridge.sendCw({ ...SENDING, outputDevice: cardOf('Valley') })).toBe('audio-channel');
   const { length } = SENDING.text;
@@ -112,6 +116,28 @@ test.skipIf(!HAS_SOCAT)('a text is stopped, and one that can’t be sent says wh
   await expect(bridge.sendCw({ ...SENDING, text: '#' })).rejects.toThrow('Morse has no sign');
   const outputDevice = { id: 'plughw:CARD=Gone,DEV=0', name: 'Gone' };
   await expect(bridge.sendCw({ ...SENDING, outputDevice })).rejects.toThrow('“Gone” is not connected');
+});
+
+test.skipIf(!HAS_SOCAT)('a packet waits for the end of what was begun before its channel was on', async () => {
+  takeTurn(hill);
+  const link = await connectChannel();
+  const { id, name } = cardOf('Hill');
+  const way = await hillChannels.wayOut(new Arguments({ channel: null }), id, name);
+  // Much more than is on its way at once.
+  const sound = [new Int16Array(10_000_000)];
+  cards.slow.add('Hill');
+  const ending = new AbortController();
+  const sent = way.send(sound, 60, ending.signal);
+  const played = () => cards.played.get('Hill')!;
+  const before = played();
+  await vi.waitFor(() => expect(played()).toBe(before + 1));
+  await link.send(frameOf('N1CALL>APZQVL:>On the hill'));
+  await sleep(300);
+  expect(played()).toBe(before + 1);
+  ending.abort();
+  await expect(sent).rejects.toThrow();
+  await vi.waitFor(() => expect(played()).toBe(before + 2));
+  await link.close();
 });
 
 test.skipIf(!HAS_SOCAT)('a card that is pulled out ends the listening', async () => {

@@ -62,6 +62,7 @@ export function modemCommands(emit: EmitEvent, recordings: string, channels = ne
       maximumEffort: options.flag('maximumEffort'),
       fx25CheckBytes,
       keying,
+      isTaken: () => channels.isTaken(output),
       ready: player.ready,
       play: (sound, signal) => play(output, sound, signal),
       onData: (bytes) => emit('modem-data', { id, data: bytesToBase64(bytes) }),

@@ -43,6 +43,7 @@ function stationAt(device: DesktopAudioDevice, tell: (what: string) => void): So
     maximumEffort: false,
     fx25CheckBytes: 0,
     keying: { kind: 'vox', key: async (isOn) => tell(isOn ? 'keyed' : 'released'), release: async () => {} },
+    isTaken: () => false,
     ready: player.ready,
     play: (sound, signal) => play(device, sound, signal),
     onData(bytes) {

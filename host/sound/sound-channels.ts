@@ -31,6 +31,11 @@ export class SoundChannels extends Map<number, SoundChannel> {
     return [...this.values()].some(({ output }) => isOnCardOf(output, device));
   }
 
+  /** Whether something without a channel is sent there: most systems would mix the two, and nobody could read either. */
+  isTaken(output: DesktopAudioDevice): boolean {
+    return [...this.playing].some((other) => isOnCardOf(other, output));
+  }
+
   /** While the station itself transmits its radio hears nothing, though many cables lead the sound back. */
   heard(samples: Int16Array): Int16Array {
     return this.isTransmitting ? new Int16Array(samples.length) : samples;
@@ -48,9 +53,7 @@ export class SoundChannels extends Map<number, SoundChannel> {
   }
 
   private async playOn(output: DesktopAudioDevice, sound: SoundPieces, signal: AbortSignal): Promise<void> {
-    // Most systems would mix them, and nobody could read either.
-    const isTaken = [...this.playing].some((other) => isOnCardOf(other, output));
-    if (isTaken) throw new Error('The sound device is sending something else.');
+    if (this.isTaken(output)) throw new Error('The sound device is sending something else.');
     this.playing.add(output);
     try {
       await play(output, sound, signal);

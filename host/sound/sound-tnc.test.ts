@@ -30,6 +30,7 @@ function tncWith(play: SoundTncOptions['play'], key = async (_isOn: boolean) => 
       },
       release: async () => void log.push('released'),
     },
+    isTaken: () => false,
     ready: async () => {},
     play: async (sound, signal) => {
       log.push('sound');

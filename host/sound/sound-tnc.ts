@@ -41,6 +41,8 @@ export interface SoundTncOptions {
   /** 16, 32 or 64; 0 sends without FX.25. */
   readonly fx25CheckBytes: number;
   readonly keying: RadioKeying;
+  /** Whether its sound card still sends what was begun before this TNC was there. */
+  readonly isTaken: () => boolean;
   /** Completes when `play` will begin at once. */
   readonly ready: () => Promise<void>;
   /** Completes when the last sample has left the sound card. Aborting ends the sound at once. */
@@ -172,8 +174,9 @@ export class SoundTnc {
   private async waitForTurn(): Promise<boolean> {
     const slotMs = Math.max(1, this.slotTime) * 10;
     while (this.queue.length > 0) {
-      if (this.isFullDuplex && !this.sound) return true;
-      if (!this.sound && !this.receiver.hearsSignal && Math.random() * 256 <= this.persistence) return true;
+      const isFree = !this.sound && !this.options.isTaken();
+      if (isFree && this.isFullDuplex) return true;
+      if (isFree && !this.receiver.hearsSignal && Math.random() * 256 <= this.persistence) return true;
       await sleep(slotMs, null, { signal: this.stopping.signal });
       if (!this.sound) this.dropOldNews(slotMs);
     }

@@ -22,6 +22,7 @@ describe.skipIf(!HAS_SOCAT || process.platform !== 'linux')('With socat on Linux
     maximumEffort: false,
     fx25CheckBytes: 0,
     keying: { kind: 'vox', key: async () => {}, release: async () => {} },
+    isTaken: () => false,
     ready: async () => {},
     play: (sound, signal) => play(VALLEY, sound, signal),
     onData(bytes) {
