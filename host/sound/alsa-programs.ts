@@ -1,5 +1,5 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import type { DesktopAudioDevice } from '../../links/sound/desktop-modem';
 import { outputOf } from '../program-output';
@@ -24,11 +24,23 @@ export const ALSA: SoundSystem = {
   play: ({ id }) => run('aplay', '-D', id),
   standBy: () => ({ ready: async () => {}, end() {} }),
   areOnOneCard(one, other) {
-    const [card, otherCard] = [one, other].map(({ id }) => /CARD=([^,]+)/.exec(id)?.[1]);
-    return card !== undefined && card === otherCard;
+    const card = cardOf(one);
+    return card !== undefined && card === cardOf(other);
+  },
+  connectionOf(device) {
+    try {
+      return readFileSync(`/proc/asound/${cardOf(device)}/usbbus`, 'utf8');
+    } catch {
+      // Only USB cards have such a file.
+      return '';
+    }
   },
   withoutCard: 'No such file or directory',
 };
+
+function cardOf({ id }: DesktopAudioDevice): string | undefined {
+  return /CARD=([^,]+)/.exec(id)?.[1];
+}
 
 /** Their messages are read by program. */
 const IN_ENGLISH = { LC_ALL: 'C' };

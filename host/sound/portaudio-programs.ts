@@ -67,6 +67,7 @@ export const PORTAUDIO: SoundSystem = {
     const [card, otherCard] = [one, other].map(({ id }) => /\((.+?)\)?$/.exec(id)?.[1] ?? id) as [string, string];
     return card.startsWith(otherCard) || otherCard.startsWith(card);
   },
+  connectionOf: () => '',
   withoutCard: 'No such device',
 };
 

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { listenTo, play } from './sound-card';
+import { deviceOf, listenTo, play, soundSystem } from './sound-card';
 import { DEFAULT_DEVICE } from './sound-system';
 
 /** In the place of the system's programs that record and play. */
@@ -55,4 +55,19 @@ test('a device that hangs while it plays is not waited for, since a radio is key
 test('a computer without a sound card says so', async () => {
   soundBy('echo "arecord: main:831: audio open error: No such file or directory" >&2\nexit 1');
   await expect(listenTo(DEFAULT_DEVICE, UNHEARD)).rejects.toThrow('No sound card was found.');
+});
+
+test('while a radio is off, the card of another one that has its name is not taken for it', () => {
+  const connectionOf = vi.spyOn(soundSystem(), 'connectionOf');
+  onTestFinished(() => connectionOf.mockRestore());
+  const find = (connections: Readonly<Record<string, string>>) => {
+    connectionOf.mockImplementation(({ id }) => connections[id]!);
+    const listed = Object.keys(connections).map((id) => ({ id, name: 'USB Audio CODEC' }));
+    return deviceOf(listed, 'CODEC_1', 'USB Audio CODEC').id;
+  };
+  expect(find({ CODEC: '001/003', CODEC_1: '001/004' })).toBe('CODEC_1');
+  expect(() => find({ CODEC: '001/003' })).toThrow('not connected');
+  expect(() => find({ CODEC: '001/003' })).toThrow('not connected');
+  // The other one was switched off, and this one on: alone, it has the first name.
+  expect(find({ CODEC: '001/005' })).toBe('CODEC');
 });

@@ -27,11 +27,19 @@ export async function listSoundDevices(): Promise<DesktopAudioDevices> {
   }
 }
 
+/** By the id of a chosen device, what was plugged in beside it. That belongs to other radios, also where it has its name. */
+const others = new Map<string, readonly string[]>();
+
 /** One that the system lists, or its own choice: the computer's speakers are no stand-in for a missing radio. */
 export function deviceOf(listed: readonly DesktopAudioDevice[], id: string, name: string): DesktopAudioDevice {
   if (id === '') return DEFAULT_DEVICE;
-  const device = chosenSoundDevice(listed, id, name);
+  const { connectionOf } = soundSystem();
+  const known = others.get(id) ?? [];
+  const possible = listed.filter((one) => !known.includes(connectionOf(one)));
+  const device = chosenSoundDevice(possible, id, name);
   if (!device) throw new Error(`The sound device “${name || id}” is not connected.`);
+  const beside = listed.map(connectionOf).filter((connection) => connection !== connectionOf(device));
+  others.set(id, beside);
   return device;
 }
 

@@ -28,6 +28,8 @@ export interface SoundSystem {
   play(device: DesktopAudioDevice): ChildProcessWithoutNullStreams;
   standBy(device: DesktopAudioDevice): StandBy;
   areOnOneCard(one: DesktopAudioDevice, other: DesktopAudioDevice): boolean;
+  /** Differs whenever the device is plugged in anew; empty where the system doesn't tell. */
+  connectionOf(device: DesktopAudioDevice): string;
   /** The reason that the programs give where there is no sound card at all. */
   readonly withoutCard: string;
 }
