@@ -1,5 +1,6 @@
 // Has to come first, or changed modules reload the whole page while developing.
 import '@expo/metro-runtime';
+import './copies-of-arrays';
 // Lets "import()" load what is not part of the first script.
 import 'expo';
 import { speakLastLanguage } from '../foundation/locale/last-language';

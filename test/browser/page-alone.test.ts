@@ -73,7 +73,7 @@ test.concurrent('one tab has the station; another one can take it over', async (
   await button(tabs[0], 'Use here').waitFor();
 });
 
-test.concurrent('what keeps a page from its station is told; without its fonts it goes on', async () => {
+test.concurrent('what keeps a page from its station is told; without its fonts, and in Chrome 109, it goes on', async () => {
   const pages = await Promise.all(Array.from({ length: 4 }, () => browser.newPage()));
   const [old, inPrivate, cut, plain] = pages as [Page, Page, Page, Page];
   await old.addInitScript(() => Object.assign(StorageManager.prototype, { getDirectory: undefined }));
@@ -82,6 +82,9 @@ test.concurrent('what keeps a page from its station is told; without its fonts i
   });
   await cut.route('**/worker-*.js', (script) => script.abort());
   await plain.route('**/*.ttf', (font) => font.abort());
+  await plain.addInitScript(() => {
+    for (const name of ['toReversed', 'toSorted', 'toSpliced', 'with']) Reflect.deleteProperty(Array.prototype, name);
+  });
   await Promise.all(pages.map((page) => page.goto(address())));
   await old.getByRole('heading', { name: /too old/ }).waitFor();
   await inPrivate.getByRole('heading', { name: /may not keep data/ }).waitFor();
