@@ -74,8 +74,9 @@ test.concurrent('one tab has the station; another one can take it over', async (
 });
 
 test.concurrent('what keeps a page from its station is told; without its fonts, and in Chrome 109, it goes on', async () => {
-  const pages = await Promise.all(Array.from({ length: 4 }, () => browser.newPage()));
-  const [old, inPrivate, cut, plain] = pages as [Page, Page, Page, Page];
+  const pages = await Promise.all(Array.from({ length: 5 }, () => browser.newPage()));
+  const [ancient, old, inPrivate, cut, plain] = pages as [Page, Page, Page, Page, Page];
+  await ancient.addInitScript(() => Object.assign(Array.prototype, { findLast: undefined }));
   await old.addInitScript(() => Object.assign(StorageManager.prototype, { getDirectory: undefined }));
   await inPrivate.addInitScript(() => {
     Object.assign(StorageManager.prototype, { getDirectory: () => Promise.reject(new Error('not here')) });
@@ -85,7 +86,8 @@ test.concurrent('what keeps a page from its station is told; without its fonts, 
   await plain.addInitScript(() => {
     for (const name of ['toReversed', 'toSorted', 'toSpliced', 'with']) Reflect.deleteProperty(Array.prototype, name);
   });
-  await Promise.all(pages.map((page) => page.goto(address())));
+  await Promise.all(pages.map((page) => page.goto(address(), { waitUntil: 'commit' })));
+  await ancient.getByText(/too old/).waitFor();
   await old.getByRole('heading', { name: /too old/ }).waitFor();
   await inPrivate.getByRole('heading', { name: /may not keep data/ }).waitFor();
   await cut.getByText('The station is starting').waitFor();
