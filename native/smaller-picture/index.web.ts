@@ -14,6 +14,8 @@ export const smallerPictures: SmallerPictures = {
     const canvas = document.createElement('canvas');
     Object.assign(canvas, { width, height });
     const pen = canvas.getContext('2d')!;
+    // Told to resist fingerprinting, Firefox gives a page noise in place of what it has drawn, older ones white.
+    if (pen.getImageData(0, 0, 8, 8).data.some((value) => value > 8)) throw new Error('This browser hides pictures');
     // A JPEG has no transparency, and what is left empty turns black.
     pen.fillStyle = '#ffffff';
     pen.fillRect(0, 0, width, height);

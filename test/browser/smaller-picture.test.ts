@@ -37,12 +37,17 @@ test('a smaller copy is a JPEG of the whole picture, white where that is transpa
       };
       return { ...sides, head: [...jpeg.subarray(0, 2)], red: [isRed(0.25, 0.25), isRed(0.75, 0.75)] };
     }
-    return [await copy(30), await copy(1000)];
+    const copies = [await copy(30), await copy(1000)];
+    CanvasRenderingContext2D.prototype.getImageData = () =>
+      new ImageData(new Uint8ClampedArray([226, 221, 130, 119]), 1);
+    return [...copies, await copy(30).catch((error) => error.message)];
   });
   const common = { sourceWidth: 300, sourceHeight: 100, head: [0xff, 0xd8], red: [false, true] };
   expect(copies).toEqual([
     { ...common, width: 30, height: 10 },
     { ...common, width: 300, height: 100 },
+    // From a browser that hides from pages what they draw, nobody is sent the noise.
+    'This browser hides pictures',
   ]);
   await browser.close();
   served.stop();
