@@ -108,7 +108,6 @@ export class PageMap {
     this.map = new GlMap({
       container,
       style: forPage(style),
-      transformRequest: (url) => ({ url: url.replace(PACKAGED, `${location.origin}/`) }),
       center: [...home.center],
       zoom: home.zoom,
       // Distances on the screen are worked out as seen from straight above.
@@ -376,13 +375,15 @@ function placeOf(point: GlLngLat): LngLat {
 }
 
 /** A page draws letters by itself, from fonts that it loads as it needs them, and the ground from tiles. */
-function forPage({ glyphs: _, above, ...style }: MapStyle): GlStyle {
+function forPage({ glyphs: _, sprite, above, ...style }: MapStyle): GlStyle {
+  // The map appends to this address, which Chrome before 130 ignores in one that isn't http.
+  const signs = sprite?.replace(PACKAGED, `${location.origin}/`);
   const ground = { type: 'vector', url: `pmtiles://${GROUND_TILES}` };
   const layers = [...style.layers, ...above].map((layer) =>
     layer.source === GROUND_SOURCE ? { ...layer, 'source-layer': GROUND_SOURCE } : layer,
   );
   const sources = { ...style.sources, [GROUND_SOURCE]: ground };
-  return { ...style, sources, layers, 'font-faces': PAGE_FONTS } as unknown as GlStyle;
+  return { ...style, sprite: signs, sources, layers, 'font-faces': PAGE_FONTS } as unknown as GlStyle;
 }
 
 function sourceOf(data: MapOverlay['data']): GlSource {
