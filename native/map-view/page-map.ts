@@ -365,6 +365,9 @@ export class PageMap {
       if (wasHeld) wasHeld = false;
       else this.events().onPress?.(placeOf(lngLat));
     });
+    // Told to resist fingerprinting, Firefox gives the map noise in place of its symbols and letters. Whether to allow them
+    // it asks only when a page reads a canvas during a click.
+    this.map.once('click', () => document.createElement('canvas').getContext('2d')?.getImageData(0, 0, 1, 1));
   }
 }
 
