@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { HARDWARE_PACKAGES } from './build.mjs';
 import { Failure } from './command.mjs';
 import { withProgress } from './progress.mjs';
@@ -113,7 +113,11 @@ export async function makeBindings(compiledAhead) {
     if (!(await databaseOpens())) await rebuild();
   });
   await rm(AHEAD, { recursive: true, force: true });
-  if (!(await databaseOpens())) throw new Failure('The SQLite binding does not load, although it was built anew.');
+  if (!(await databaseOpens()))
+    throw new Failure(
+      'The SQLite binding does not load. If npm is set to run no scripts of packages, ' +
+        `"npm rebuild --ignore-scripts=false ${COMPILED.join(' ')}" makes an exception for these two.`,
+    );
 }
 
 async function rebuild() {
@@ -154,9 +158,10 @@ async function npm(...args) {
   throw failureHere(`${said}\nnpm could not install the packages; its reasons stand above.`);
 }
 
-/** The npm that called us, or the one that came with this Node.js. */
+/** The npm that called us, or, for whoever uses another program in its place, the one that came with this Node.js. */
 function npmProgram() {
-  if (process.env.npm_execpath) return process.env.npm_execpath;
+  const caller = process.env.npm_execpath ?? '';
+  if (basename(caller) === 'npm-cli.js') return caller;
   const beside = dirname(process.execPath);
   const places = [join(beside, 'node_modules'), join(beside, '..', 'lib', 'node_modules')];
   const found = places.map((place) => join(place, 'npm', 'bin', 'npm-cli.js')).find(existsSync);
