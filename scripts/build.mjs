@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, statSync, unlinkSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
+import { getHeapStatistics } from 'node:v8';
 import { withProgress } from './progress.mjs';
 import { buildSettings, failureHere, failureOf, moveFolder, PROJECT } from './project.mjs';
 
@@ -90,11 +91,19 @@ export async function keepBuilt(name, inputs, announcement, build) {
   writeFileSync(stamp, `${files} ${settings}`);
 }
 
+/** Node.js lets a program have half of a computer's memory: of 2 GB enough for the page's builder, of 1 GB too little. */
+const IS_SMALL = getHeapStatistics().heap_size_limit < 800e6;
+
+const ELSEWHERE = `
+This computer has little memory for it. "npm run package" on a larger one of its kind makes an archive that runs here.`;
+
 async function buildPage(folder) {
-  const said = await failureOf('node_modules/expo/bin/cli', ['export', '-p', 'web', '--output-dir', folder], {
-    EXPO_OFFLINE: '1',
-  });
-  if (said !== null) throw failureHere(`${said}\nThe page could not be built; the reasons stand above.`);
+  const builder = ['node_modules/expo/bin/cli', 'export', '-p', 'web', '--output-dir', folder];
+  // Alone, without workers beside it, it may have more.
+  const [program, ...args] = IS_SMALL ? ['--max-old-space-size=768', ...builder, '--max-workers', '1'] : builder;
+  const said = await failureOf(program, args, { EXPO_OFFLINE: '1' });
+  if (said !== null)
+    throw failureHere(`${said}\nThe page could not be built; the reasons stand above.${IS_SMALL ? ELSEWHERE : ''}`);
   cutScript(folder);
 }
 
