@@ -1,4 +1,5 @@
 import { noteApp } from '../foundation/logs/app-log';
+import { RoomForNews } from './room-for-news';
 import type { SqlDatabase } from './sql';
 import { queryOne, textOf } from './sql-values';
 
@@ -10,6 +11,11 @@ export async function keepNewerDatabase(database: SqlDatabase, version: number):
   const { file } = (await queryOne(database, 'PRAGMA database_list')) ?? {};
   const copy = `${textOf(file)}.version-${version}`;
   try {
+    if (!(await new RoomForNews(database).isThereFor(1.25))) {
+      // Half a copy would stay, on a disk that takes nothing else any more.
+      noteApp('app', `database: version ${version} is not copied now, the disk has no room for it`);
+      return null;
+    }
     await database.execute('VACUUM INTO ?', [copy]);
   } catch (error) {
     // The station is needed all the same, also where the disk has no room for everything once more.

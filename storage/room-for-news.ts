@@ -1,3 +1,4 @@
+import { diskRoom } from '../native/disk-room';
 import { deleteFirstInBatches } from './batched-deletes';
 import type { SqlDatabase } from './sql';
 import { queryNumber } from './sql-values';
@@ -25,6 +26,16 @@ export class RoomForNews {
     const deleted = await this.deleteOldest(freeOnDisk);
     if (freeOnDisk > 2 * OWN_BYTES) await this.keepOwn();
     return deleted;
+  }
+
+  /**
+   * Whether the disk takes so many times what the database holds. An index or a copy that just fits would leave no room for
+   * news.
+   */
+  async isThereFor(times: number): Promise<boolean> {
+    if (!diskRoom) return true;
+    const held = (await this.bytesIn('page_count')) - (await this.bytesIn('freelist_count'));
+    return (await diskRoom()) > times * held;
   }
 
   /**

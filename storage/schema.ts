@@ -3,6 +3,7 @@ import { PACKET_INDEXES } from './heard/packet-indexes';
 import { backfillDefinitions } from './heard/telemetry-store';
 import { ensureInstallId } from './install-id';
 import { readMeta, writeMeta } from './meta';
+import { RoomForNews } from './room-for-news';
 import type { SqlDatabase } from './sql';
 
 export const SCHEMA_VERSION = 35;
@@ -42,6 +43,8 @@ export async function migrate(
 /** A log of some million packets takes seconds for them, once. */
 async function addPacketIndexes(database: SqlDatabase): Promise<void> {
   try {
+    // Until the journal is taken in, they take up to a quarter of what the file holds.
+    if (!(await new RoomForNews(database).isThereFor(1 / 4))) return;
     for (const index of PACKET_INDEXES) await database.execute(`CREATE INDEX IF NOT EXISTS ${index}`);
   } catch (error) {
     // The disk is full, perhaps. The log can be read without them, and the next start tries again.
