@@ -37,6 +37,25 @@ test('statements keep their order while the journal is taken in, and timers run'
   await file.close();
 });
 
+test('timers run while an index over many rows is made', async () => {
+  const file = await sqlite.open('index.db');
+  await file.exec('PRAGMA journal_mode = WAL');
+  await file.exec('CREATE TABLE texts (text TEXT)');
+  await file.run(
+    `WITH RECURSIVE numbers (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM numbers WHERE i < 300000)
+     INSERT INTO texts SELECT i || ' of them' FROM numbers`,
+    [],
+  );
+  await file.all('PRAGMA wal_checkpoint(PASSIVE)', []);
+  let turns = 0;
+  const timer = setInterval(() => turns++, 1);
+  await file.run('CREATE INDEX IF NOT EXISTS by_text ON texts (text)', []);
+  clearInterval(timer);
+  expect(turns).toBeGreaterThan(10);
+  expect(await file.all("SELECT name FROM sqlite_master WHERE type = 'index'", [])).toEqual([{ name: 'by_text' }]);
+  await file.close();
+});
+
 test('the journal has begun anew before the station writes again, which would wait for the disk', async () => {
   const file = await sqlite.open('anew.db');
   await file.exec('PRAGMA journal_mode = WAL');

@@ -26,8 +26,9 @@ const PROGRAM = `
       return;
     }
     try {
+      if (message.startsWith('CREATE')) database.exec(message);
       // It changes when somebody else writes; until then there is nothing more to take in.
-      if (read('data_version') !== takenIn) {
+      else if (read('data_version') !== takenIn) {
         database.pragma(message);
         // The first write to a journal that begins anew waits for the disk too, so it is made here.
         database.pragma('user_version = ' + read('user_version'));
@@ -67,7 +68,7 @@ export class Checkpointer {
     if (isCommitted && this.writes >= WRITES_PER_CHECKPOINT) void this.make('wal_checkpoint(PASSIVE)');
   }
 
-  /** Runs a pragma that makes a checkpoint. */
+  /** Runs a pragma that makes a checkpoint, or a statement that makes an index. */
   make(pragma: string): Promise<void> {
     this.underWay ??= this.run(pragma).finally(() => {
       this.underWay = null;

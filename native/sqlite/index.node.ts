@@ -56,6 +56,9 @@ class BetterSqliteFile implements SqliteFile {
 
   async run(sql: string, params: readonly SqlValue[]): Promise<ExecuteResult> {
     await this.turn();
+    // Over the packets of years it takes seconds, on a small computer a minute, and the page is to answer meanwhile. Made in
+    // the other thread, the index is there when this one asks for it.
+    if (/^CREATE INDEX IF NOT EXISTS\b/.test(sql) && !this.database.inTransaction) await this.checkpointer.make(sql);
     const { changes, lastInsertRowid } = this.prepare(sql).statement.run(params.map(bindable));
     this.afterWriting(sql, changes);
     await letOthersIn();
