@@ -1,7 +1,5 @@
+import { isDesktop } from '../foundation/desktop';
 import type { SqlDatabase, SqlValue } from './sql';
-
-/** Rows deleted by one statement. A packet takes its copies along, so a thousand of them would hold up the links. */
-const ROWS_PER_PASS = 500;
 
 /** Deletes every row that meets the condition and answers how many. Table and condition are the caller's own text. */
 export async function deleteInBatches(
@@ -10,12 +8,13 @@ export async function deleteInBatches(
   condition: string,
   params: readonly SqlValue[] = [],
 ): Promise<number> {
-  const sql = `DELETE FROM ${table} WHERE rowid IN (SELECT rowid FROM ${table} WHERE ${condition} LIMIT ${ROWS_PER_PASS})`;
+  const most = rowsPerPass(table);
+  const sql = `DELETE FROM ${table} WHERE rowid IN (SELECT rowid FROM ${table} WHERE ${condition} LIMIT ${most})`;
   let deleted = 0;
   for (;;) {
     const { changes } = await database.execute(sql, params);
     deleted += changes;
-    if (changes < ROWS_PER_PASS) return deleted;
+    if (changes < most) return deleted;
   }
 }
 
@@ -32,11 +31,21 @@ export async function deleteFirstInBatches(
   let remaining = Math.floor(count);
   let deleted = 0;
   while (remaining > 0) {
-    const wanted = Math.min(ROWS_PER_PASS, remaining);
+    const wanted = Math.min(rowsPerPass(table), remaining);
     const { changes } = await database.execute(sql, [...params, wanted]);
     deleted += changes;
     remaining -= changes;
     if (changes < wanted) break;
   }
   return deleted;
+}
+
+/**
+ * How many rows one statement deletes. Each of the log's lies in several indexes, at a place of its own: 500 of them would
+ * hold up the links of a small computer for 100 ms. Only in the host do these wait for SQLite; in a browser every
+ * statement takes that long.
+ */
+function rowsPerPass(table: string): number {
+  const isLog = table === 'packets' || table === 'positions';
+  return isLog && isDesktop() ? 100 : 500;
 }
