@@ -12,8 +12,8 @@ export async function keepNewerDatabase(database: SqlDatabase, version: number):
   const copy = `${textOf(file)}.version-${version}`;
   try {
     if (!(await new RoomForNews(database).isThereFor(1.25))) {
-      // Half a copy would stay, on a disk that takes nothing else any more.
-      noteApp('app', `database: version ${version} is not copied now, the disk has no room for it`);
+      // Half a copy would stay, on a disk that takes nothing else any more. A whole one may be what has taken the room.
+      noteApp('app', `database: the disk has no room to copy version ${version}, unless that was done before`);
       return null;
     }
     await database.execute('VACUUM INTO ?', [copy]);
