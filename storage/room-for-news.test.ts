@@ -36,7 +36,7 @@ test('an index that a new version brings, and the copy that an older one makes, 
   };
   const indexes = () => queryNumber(db, "SELECT count(*) FROM sqlite_master WHERE name = 'idx_packets_addressee'");
   await db.execute('DROP INDEX idx_packets_addressee');
-  freeOnDisk = 50_000;
+  freeOnDisk = 10_000;
   await openAs(35);
   expect(await indexes()).toBe(0);
   await openAs(99);

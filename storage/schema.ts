@@ -43,9 +43,10 @@ export async function migrate(
 /** A log of some million packets takes seconds for them, once. */
 async function addPacketIndexes(database: SqlDatabase): Promise<void> {
   try {
-    // Until the journal is taken in, they take up to a quarter of what the file holds.
-    if (!(await new RoomForNews(database).isThereFor(1 / 4))) return;
-    for (const index of PACKET_INDEXES) await database.execute(`CREATE INDEX IF NOT EXISTS ${index}`);
+    const room = new RoomForNews(database);
+    for (const [index, share] of PACKET_INDEXES) {
+      if (await room.isThereFor(share)) await database.execute(`CREATE INDEX IF NOT EXISTS ${index}`);
+    }
   } catch (error) {
     // The disk is full, perhaps. The log can be read without them, and the next start tries again.
     noteApp('app', `packet log: an index could not be made: ${String(error)}`);
