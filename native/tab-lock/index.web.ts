@@ -16,7 +16,7 @@ const page: TabLock = {
   storageLost(error) {
     const text = error instanceof Error ? `${error.name} ${error.message}` : '';
     // Safari closes the files of a page that it has put aside for long. On a full disk they stay open, and no reload helps.
-    const lost = /InvalidState|SyncAccessHandle/i.test(text) && !text.includes('QuotaExceeded');
+    const lost = /InvalidState|SyncAccessHandle/i.test(text) && !/QuotaExceeded|Failed to write to file/.test(text);
     if (lost) lock.lose();
     return lost;
   },
