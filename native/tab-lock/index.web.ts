@@ -15,8 +15,10 @@ const page: TabLock = {
   onTabLockChange: (listener) => lock.onChange(listener),
   storageLost(error) {
     const text = error instanceof Error ? `${error.name} ${error.message}` : '';
-    // Safari closes the files of a page that it has put aside for long. On a full disk they stay open, and no reload helps.
-    const lost = /InvalidState|SyncAccessHandle/i.test(text) && !/QuotaExceeded|Failed to write to file/.test(text);
+    // Safari closes the files of a page that it has put aside for long, and Chromium empties them when the user clears the
+    // site's data. On a full disk they stay as they are, and no reload helps.
+    const lost =
+      /InvalidState|SyncAccessHandle|no such table/i.test(text) && !/QuotaExceeded|Failed to write to file/.test(text);
     if (lost) lock.lose();
     return lost;
   },
