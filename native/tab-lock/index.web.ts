@@ -1,5 +1,6 @@
 import type { TabLock } from './api';
 import { PageTabLock } from './page-tab-lock';
+import { endWhenPutAside } from './put-aside';
 
 const lock = new PageTabLock({
   locks: navigator.locks,
@@ -8,7 +9,10 @@ const lock = new PageTabLock({
 });
 
 const page: TabLock = {
-  holdTabLock: (onLost) => lock.hold(onLost),
+  holdTabLock(onLost) {
+    endWhenPutAside();
+    return lock.hold(onLost);
+  },
   whenTabLockHeld: (run) => lock.whenHeld(run),
   takeOver: () => lock.takeOver(),
   tabLockState: () => lock.state,

@@ -73,6 +73,31 @@ test.concurrent('one tab has the station; another one can take it over', async (
   await button(tabs[0], 'Use here').waitFor();
 });
 
+test.concurrent('a page that the browser puts aside leaves the database to others, and starts anew when it is back', async () => {
+  const page = await browser.newPage();
+  await page.goto(address());
+  const begin = page.getByRole('button', { name: 'Get started' });
+  await begin.waitFor();
+  const turn = (type: string) =>
+    page.evaluate((type) => void dispatchEvent(new PageTransitionEvent(type, { persisted: true })), type);
+  const isFree = async () => {
+    const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('expo-sqlite');
+    try {
+      for await (const file of folder.values()) await (await (file as FileSystemFileHandle).createWritable()).abort();
+      return true;
+    } catch {
+      return false;
+    }
+  };
+  expect(await page.evaluate(isFree)).toBe(false);
+  await turn('pagehide');
+  await page.waitForFunction(isFree);
+  const reloaded = page.waitForEvent('domcontentloaded');
+  await turn('pageshow');
+  await reloaded;
+  await begin.waitFor();
+});
+
 test.concurrent('what keeps a page from its station is told; without its fonts, and in Chrome 109, it goes on', async () => {
   const pages = await Promise.all(Array.from({ length: 5 }, () => browser.newPage()));
   const [ancient, old, inPrivate, cut, plain] = pages as [Page, Page, Page, Page, Page];
