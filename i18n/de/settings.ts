@@ -236,7 +236,7 @@ export const settings: MessageCatalog = {
   'onboarding.internet.aprsIsOff':
     'Ohne APRS-IS sendet und empfängt die App nichts, bis ein Funkgerät verbunden ist. Sie können es später unter „Funk“ einschalten.',
   'onboarding.internet.aprsIsNoWeb':
-    'Ein Browser kann sich nicht mit APRS-IS verbinden. Nehmen Sie hier ein Funkgerät über Bluetooth LE oder USB, oder die Desktop-App.',
+    'Ein Browser kann sich nicht mit APRS-IS verbinden. Die Desktop-App kann es, und manche Browser verbinden sich über Bluetooth LE oder USB mit einem Funkgerät.',
   'onboarding.internet.history': 'Meine letzten Nachrichten herunterladen',
   'onboarding.internet.historyWhy':
     'Holt die Nachrichten der letzten 14 Tage von und an Ihr Rufzeichen von unserem Server.',

@@ -231,7 +231,7 @@ export const settings = {
   'onboarding.internet.aprsIsOff':
     'With APRS-IS off, the app sends and receives nothing until a radio is connected. Turn it on later from the Radio screen.',
   'onboarding.internet.aprsIsNoWeb':
-    'A browser cannot connect to APRS-IS. Use a radio over Bluetooth LE or USB here, or the desktop app.',
+    'A browser cannot connect to APRS-IS. The desktop app can, and some browsers connect to a radio over Bluetooth LE or USB.',
   'onboarding.internet.history': 'Download my recent messages',
   'onboarding.internet.historyWhy':
     'Brings in the last 14 days of messages to and from your callsign, from our server.',

@@ -236,7 +236,7 @@ export const settings: MessageCatalog = {
   'onboarding.internet.aprsIsOff':
     'Con APRS-IS desactivado, la app no envía ni recibe nada hasta que haya una radio conectada. Actívelo más adelante en la pantalla Radio.',
   'onboarding.internet.aprsIsNoWeb':
-    'Un navegador no puede conectarse a APRS-IS. Use aquí una radio por Bluetooth LE o USB, o la app de escritorio.',
+    'Un navegador no puede conectarse a APRS-IS. La app de escritorio sí, y algunos navegadores se conectan a una radio por Bluetooth LE o USB.',
   'onboarding.internet.history': 'Descargar mis mensajes recientes',
   'onboarding.internet.historyWhy':
     'Trae de nuestro servidor los mensajes de los últimos 14 días de y para su indicativo.',

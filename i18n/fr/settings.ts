@@ -237,7 +237,7 @@ export const settings: MessageCatalog = {
   'onboarding.internet.aprsIsOff':
     'Sans APRS-IS, l’application n’envoie et ne reçoit rien tant qu’aucune radio n’est connectée. Activez-le plus tard sur l’écran Radio.',
   'onboarding.internet.aprsIsNoWeb':
-    'Un navigateur ne peut pas se connecter à APRS-IS. Utilisez ici une radio en Bluetooth LE ou USB, ou l’application de bureau.',
+    'Un navigateur ne peut pas se connecter à APRS-IS. L’application de bureau le peut, et certains navigateurs se connectent à une radio en Bluetooth LE ou USB.',
   'onboarding.internet.history': 'Télécharger mes messages récents',
   'onboarding.internet.historyWhy':
     'Récupère sur notre serveur les 14 derniers jours de messages de et vers votre indicatif.',

@@ -236,7 +236,7 @@ export const settings: MessageCatalog = {
   'onboarding.internet.aprsIsOff':
     'Con APRS-IS spento, l’app non invia e non riceve nulla finché non è collegata una radio. Lo attivi più tardi dalla schermata Radio.',
   'onboarding.internet.aprsIsNoWeb':
-    'Un browser non può collegarsi ad APRS-IS. Qui usi una radio via Bluetooth LE o USB, oppure l’app desktop.',
+    'Un browser non può collegarsi ad APRS-IS. L’app desktop può farlo, e alcuni browser si collegano a una radio via Bluetooth LE o USB.',
   'onboarding.internet.history': 'Scarica i miei messaggi recenti',
   'onboarding.internet.historyWhy':
     'Scarica dal nostro server gli ultimi 14 giorni di messaggi da e per il Suo nominativo.',

@@ -233,7 +233,7 @@ export const settings: MessageCatalog = {
   'onboarding.internet.aprsIsOff':
     'APRS-IS がオフだと、無線機を接続するまで何も送受信しません。あとから「無線」画面でオンにできます。',
   'onboarding.internet.aprsIsNoWeb':
-    'ブラウザは APRS-IS に接続できません。ここでは Bluetooth LE か USB でつないだ無線機を、またはデスクトップアプリを使ってください。',
+    'ブラウザは APRS-IS に接続できません。デスクトップアプリなら接続できます。Bluetooth LE か USB で無線機に接続できるブラウザもあります。',
   'onboarding.internet.history': '最近のメッセージを取得',
   'onboarding.internet.historyWhy':
     'ご自分のコールサインで送受信した過去 14日間のメッセージを、サーバーから取り込みます。',

@@ -235,7 +235,7 @@ export const settings: MessageCatalog = {
   'onboarding.internet.aprsIsOff':
     'Dengan APRS-IS dimatikan, apl tidak menghantar atau menerima apa-apa sehingga radio disambungkan. Hidupkannya kemudian dari skrin Radio.',
   'onboarding.internet.aprsIsNoWeb':
-    'Pelayar tidak dapat menyambung ke APRS-IS. Gunakan radio melalui Bluetooth LE atau USB di sini, atau apl desktop.',
+    'Pelayar tidak dapat menyambung ke APRS-IS. Apl desktop boleh, dan sesetengah pelayar menyambung ke radio melalui Bluetooth LE atau USB.',
   'onboarding.internet.history': 'Muat turun mesej terkini saya',
   'onboarding.internet.historyWhy':
     'Mengambil mesej 14 hari terakhir kepada dan daripada callsign anda, dari pelayan kami.',

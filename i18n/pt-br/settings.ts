@@ -236,7 +236,7 @@ export const settings: MessageCatalog = {
   'onboarding.internet.aprsIsOff':
     'Com o APRS-IS desativado, o app não envia nem recebe nada até haver um rádio conectado. Ative-o depois na tela Rádio.',
   'onboarding.internet.aprsIsNoWeb':
-    'Um navegador não pode se conectar ao APRS-IS. Use aqui um rádio por Bluetooth LE ou USB, ou o app de desktop.',
+    'Um navegador não pode se conectar ao APRS-IS. O app de desktop pode, e alguns navegadores se conectam a um rádio por Bluetooth LE ou USB.',
   'onboarding.internet.history': 'Baixar minhas mensagens recentes',
   'onboarding.internet.historyWhy':
     'Traz do nosso servidor os últimos 14 dias de mensagens de e para o seu indicativo.',

@@ -239,7 +239,7 @@ export const settings: MessageCatalog = {
   'onboarding.internet.aprsIsOff':
     'APRS-IS kapalıyken uygulama, bir telsiz bağlanana kadar hiçbir şey göndermez ve almaz. Sonra Telsiz ekranından açabilirsiniz.',
   'onboarding.internet.aprsIsNoWeb':
-    'Tarayıcı APRS-IS’e bağlanamaz. Burada Bluetooth LE veya USB ile bir telsiz ya da masaüstü uygulamasını kullanın.',
+    'Tarayıcı APRS-IS’e bağlanamaz. Masaüstü uygulaması bağlanabilir, bazı tarayıcılar da Bluetooth LE veya USB ile bir telsize bağlanır.',
   'onboarding.internet.history': 'Son mesajlarımı indir',
   'onboarding.internet.historyWhy':
     'Çağrı işaretinize gelen ve ondan giden son 14 günün mesajlarını sunucumuzdan getirir.',
