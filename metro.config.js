@@ -9,10 +9,9 @@ const config = getDefaultConfig(import.meta.dirname);
 // SQLite comes to browsers as WebAssembly, the map's letters as web fonts.
 config.resolver.assetExts.push('wasm', 'woff2');
 
-// The map draws in a worker, which a page loads by an address of its own.
-const WORKER = 'maplibre-gl-worker.mjs';
-const packaged = join(import.meta.dirname, 'node_modules/maplibre-gl/dist', WORKER);
-const served = join(import.meta.dirname, 'public', WORKER);
+// The map draws in a worker, which a page loads by an address of its own. Not every server sends an ".mjs" as a script.
+const packaged = join(import.meta.dirname, 'node_modules/maplibre-gl/dist/maplibre-gl-worker.mjs');
+const served = join(import.meta.dirname, 'public/maplibre-gl-worker.js');
 if (!existsSync(served) || !readFileSync(served).equals(readFileSync(packaged))) copyFileSync(packaged, served);
 
 writeLicences();

@@ -143,7 +143,7 @@ const WITHOUT_SOURCES = new Set([
   'bench',
   'scripts',
   // Building the page puts them there.
-  'public/maplibre-gl-worker.mjs',
+  'public/maplibre-gl-worker.js',
   'public/licences.txt',
 ]);
 

@@ -30,7 +30,7 @@ import { PAGE_FONTS } from './page-fonts';
 import { townReader } from './town-reader';
 
 /** The build puts it beside the page. */
-setWorkerUrl('/maplibre-gl-worker.mjs');
+setWorkerUrl('/maplibre-gl-worker.js');
 
 /** What the map needs of its library's style sheet, most of which is for controls of its own. */
 const STYLE_SHEET = `
