@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { basename, delimiter, dirname, join } from 'node:path';
 import { HARDWARE_PACKAGES } from './build.mjs';
 import { Failure } from './command.mjs';
 import { withProgress } from './progress.mjs';
@@ -143,7 +143,9 @@ const WITHOUT_COMPILER =
 const WITH_STRANGE_PATH = /sh: .*(syntax error|unexpected EOF)/i;
 
 async function npm(...args) {
-  const said = await failureOf(npmProgram(), [...args, '--loglevel=error'], { JOBS: 'max' });
+  // What builds a package asks for "node", which a Mac doesn't find when it starts the station at login.
+  const PATH = [process.env.PATH, dirname(process.execPath)].join(delimiter);
+  const said = await failureOf(npmProgram(), [...args, '--loglevel=error'], { JOBS: 'max', PATH });
   if (said === null) return;
   if (/gyp ERR!/.test(said) && WITHOUT_COMPILER.test(said))
     throw new Failure(
@@ -163,8 +165,9 @@ function npmProgram() {
   const caller = process.env.npm_execpath ?? '';
   if (basename(caller) === 'npm-cli.js') return caller;
   const beside = dirname(process.execPath);
-  const places = [join(beside, 'node_modules'), join(beside, '..', 'lib', 'node_modules')];
-  const found = places.map((place) => join(place, 'npm', 'bin', 'npm-cli.js')).find(existsSync);
+  // Homebrew has it in "libexec".
+  const places = ['.', '../lib', '../libexec/lib'].map((lib) => join(beside, lib, 'node_modules/npm/bin/npm-cli.js'));
+  const found = places.find(existsSync);
   if (!found) throw new Failure('npm was not found. Start this with "npm start", "npm test" or "npm run …".');
   return found;
 }
