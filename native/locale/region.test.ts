@@ -1,4 +1,7 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { localeFacts } from './index.node';
 
 afterEach(() => {
@@ -23,3 +26,22 @@ test.each([
   vi.spyOn(Intl.DateTimeFormat.prototype, 'resolvedOptions').mockReturnValue({ ...options, timeZone });
   expect(localeFacts.region()).toBe(region);
 });
+
+const { platform } = process;
+
+test.skipIf(platform === 'win32')(
+  'a station that a Mac has started at login, without variables, asks for its languages',
+  () => {
+    const programs = mkdtempSync(join(tmpdir(), 'mac-'));
+    onTestFinished(() => {
+      Object.defineProperty(process, 'platform', { value: platform });
+      rmSync(programs, { recursive: true });
+    });
+    Object.defineProperty(process, 'platform', { value: 'darwin' });
+    const script = `#!/bin/sh\n[ "$*" != 'read -g AppleLanguages' ] || echo '("de-AT", fr)'`;
+    writeFileSync(join(programs, 'defaults'), script, { mode: 0o755 });
+    vi.stubEnv('PATH', `${programs}:${process.env.PATH}`);
+    for (const name of ['LANGUAGE', 'LC_ALL', 'LC_MESSAGES', 'LANG']) vi.stubEnv(name, '');
+    expect(localeFacts.preferredLanguages()).toEqual(['de-AT', 'fr']);
+  },
+);
