@@ -17,6 +17,8 @@ const PROGRAM = `
   const database = new Database(workerData.path);
   // Who begins the journal anew also cuts off what a long transaction has left of it.
   database.pragma('journal_size_limit = ' + workerData.journalLimit);
+  // So that a Mac, too, waits for the disk.
+  database.pragma('checkpoint_fullfsync = ON');
   const read = (pragma) => database.pragma(pragma, { simple: true });
   let takenIn;
   parentPort.on('message', (message) => {

@@ -46,6 +46,9 @@ class BetterSqliteFile implements SqliteFile {
     this.database = new Database(path);
     this.checkpointer = new Checkpointer(path, () => this.database.pragma('journal_size_limit', { simple: true }));
     this.database.pragma(`wal_autocheckpoint = ${PAGES_WITHOUT_CHECKPOINTER}`);
+    // Otherwise a Mac only hands a checkpoint to its disk, which writes it in any order, and after a power cut the file may
+    // be damaged. Other systems always wait for the disk.
+    this.database.pragma('checkpoint_fullfsync = ON');
   }
 
   async exec(sql: string): Promise<void> {
