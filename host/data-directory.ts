@@ -64,15 +64,9 @@ export async function onceStarted<T>(run: () => T | Promise<T>): Promise<T> {
  * write the same files would undo each other's work.
  */
 export function holdDataDirectory(directory: string, waitMs = 0): DataDirectory {
-  const path = resolve(directory);
+  const path = usable(directory);
   const lockFile = join(path, 'host.lock');
   const addressFile = join(path, 'host.address');
-  try {
-    mkdirSync(path, { recursive: true, mode: 0o700 });
-    accessSync(path, constants.R_OK | constants.W_OK | constants.X_OK);
-  } catch (error) {
-    throw new CannotStart(`The data directory ${path} can't be used: ${(error as Error).message}`);
-  }
   // SQLite's lock on a file belongs to the process: the system drops it however the process ends, and no leftover of a
   // crash can shut the station out.
   const lock = new Database(lockFile, { timeout: waitMs });
@@ -89,13 +83,7 @@ export function holdDataDirectory(directory: string, waitMs = 0): DataDirectory 
       return holdDataDirectory(directory, waitMs);
     }
     if (code !== 'SQLITE_BUSY') throw error;
-    const hasStarted = existsSync(addressFile);
-    throw new StationRuns(
-      path,
-      hasStarted ? readFileSync(addressFile, 'utf8') : null,
-      // biome-ignore lint/plugin: files have their times from this clock as well
-      hasStarted ? statSync(addressFile).mtimeMs : Date.now(),
-    );
+    throw notedStation(directory);
   }
   const forgetAddress = () => deleteFile(addressFile);
   forgetAddress();
@@ -115,4 +103,28 @@ export function holdDataDirectory(directory: string, waitMs = 0): DataDirectory 
       lock.close();
     },
   };
+}
+
+/** The station of a data directory as it has noted itself, which after a power cut it may have done long ago. */
+export function notedStation(directory: string): StationRuns {
+  const path = usable(directory);
+  const addressFile = join(path, 'host.address');
+  const hasStarted = existsSync(addressFile);
+  return new StationRuns(
+    path,
+    hasStarted ? readFileSync(addressFile, 'utf8') : null,
+    // biome-ignore lint/plugin: files have their times from this clock as well
+    hasStarted ? statSync(addressFile).mtimeMs : Date.now(),
+  );
+}
+
+function usable(directory: string): string {
+  const path = resolve(directory);
+  try {
+    mkdirSync(path, { recursive: true, mode: 0o700 });
+    accessSync(path, constants.R_OK | constants.W_OK | constants.X_OK);
+    return path;
+  } catch (error) {
+    throw new CannotStart(`The data directory ${path} can't be used: ${(error as Error).message}`);
+  }
 }

@@ -1,8 +1,10 @@
 import { statSync } from 'node:fs';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import { uptime } from '../foundation/time/uptime';
 import { CannotStart } from './cannot-start';
 import { openInSystem } from './commands/opener';
-import { holdDataDirectory, onceStarted, StationRuns, usualDataDirectory } from './data-directory';
+import { holdDataDirectory, notedStation, onceStarted, StationRuns, usualDataDirectory } from './data-directory';
 import { TYPED } from './installation';
 
 const ANSWERS_WITHIN_MS = 10_000;
@@ -35,11 +37,16 @@ export function sayUnopened({ message }: Error, address: string): void {
   console.log(`To open it at your own computer, connect with "ssh -L ${port}:127.0.0.1:${port} …".`);
 }
 
-/** Stops the station of a data directory, wherever it was started. Answers the exit code. */
-export async function stopStation({ data }: { readonly data: string | null }): Promise<number> {
+/**
+ * Stops the station of a data directory, wherever it was started. Answers the exit code. Without a look at the lock, for
+ * which SQLite's binding has to fit this version of Node.js, all that it misses is a station that is still starting.
+ */
+export async function stopStation({ data }: { readonly data: string | null }, seesLock = true): Promise<number> {
   const directory = data ?? usualDataDirectory();
+  const expectNone = async (waitMs = 0) =>
+    seesLock ? holdDataDirectory(directory, waitMs).release() : expectNoneNoted(directory, waitMs);
   try {
-    await onceStarted(() => holdDataDirectory(directory).release());
+    await onceStarted(expectNone);
     console.log('No station is running.');
     return 0;
   } catch (error) {
@@ -49,10 +56,30 @@ export async function stopStation({ data }: { readonly data: string | null }): P
       return 1;
     }
     if ((await ask(error, 'DELETE')) === null) return 1;
-    holdDataDirectory(directory, CLOSES_WITHIN_MS + 5000).release();
+    await expectNone(CLOSES_WITHIN_MS + 5000);
     console.log('The station has stopped.');
     return 0;
   }
+}
+
+async function expectNoneNoted(directory: string, waitMs: number): Promise<void> {
+  const deadline = uptime() + waitMs;
+  for (;;) {
+    const station = notedStation(directory);
+    if (!(await isThere(station))) return;
+    if (uptime() > deadline) throw station;
+    await sleep(200);
+  }
+}
+
+/** After a power cut nobody is at the address that was noted, or a station that doesn't know it. One that hangs is there. */
+async function isThere({ address }: StationRuns): Promise<boolean> {
+  if (address === null) return false;
+  const answer = fetch(address, { method: 'HEAD', signal: AbortSignal.timeout(ANSWERS_WITHIN_MS) });
+  return answer.then(
+    ({ ok }) => ok,
+    ({ name }) => name === 'TimeoutError',
+  );
 }
 
 /** Null when the station hangs, which the terminal then says. */

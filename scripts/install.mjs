@@ -101,7 +101,7 @@ async function compileAhead() {
 }
 
 /** Has SQLite's binding fit this version of Node.js. */
-export async function makeBindings(compiledAhead) {
+async function makeBindings(compiledAhead) {
   if (await databaseOpens()) return;
   const announcement = 'Building the SQLite binding for this version of Node.js…';
   await withProgress(announcement, async () => {
@@ -131,7 +131,7 @@ async function rebuild() {
  * It doesn't after a change to another version of Node.js either. A process of its own tries it: Linux keeps a binding that
  * failed to load, and whoever has tried it gets it again in place of the one that was built anew.
  */
-async function databaseOpens() {
+export async function databaseOpens() {
   return (await failureOf('--eval', ["new (require('better-sqlite3'))(':memory:').close()"])) === null;
 }
 

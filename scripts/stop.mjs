@@ -2,14 +2,14 @@
 import { existsSync } from 'node:fs';
 import { command, Failure } from './command.mjs';
 import { readHostOptions } from './host-options.mjs';
-import { makeBindings } from './install.mjs';
+import { databaseOpens } from './install.mjs';
 import { PROJECT } from './project.mjs';
 
 await command(async () => {
   const options = readHostOptions();
   if (options === null) return;
   if (!existsSync(`${PROJECT}/build/host`)) throw new Failure('No station was ever started from this folder.');
-  await makeBindings();
   const { stopStation } = await import('../build/host/run-host.mjs');
-  return stopStation(options);
+  // Another version of Node.js would first build the binding anew: minutes and internet, only to stop.
+  return stopStation(options, await databaseOpens());
 });
