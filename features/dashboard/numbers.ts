@@ -1,6 +1,7 @@
 import type { StatisticsApi } from '../../engine/app-engine';
 import type { StatsScope, TotalMetric } from '../../storage';
 import { OTA_FEED_WAITING, type OtaPointsFeed, otaDaySeries, otaTotals } from '../ota/site/points-log';
+import type { DashboardService } from './numbers-arrived';
 import { buildBars, type DashboardBar, type DashboardPeriod, type DayValue, periodRange } from './periods';
 import { type DashboardTile, hasBars } from './placement';
 import {
@@ -52,17 +53,21 @@ export interface AskedNumbers {
   readonly scope?: StatsScope;
   readonly ota?: OtaPointsFeed;
   readonly now: number;
+  /** The period in the days of the station's statistics, where the station lives elsewhere. */
+  readonly countedRange?: DashboardService['periodRange'];
 }
 
 /** Reads one thing after another, so that packets are filed in between. */
 export async function loadDashboard(
   statistics: StatisticsApi,
-  { tiles, period, filter = 'all', scope = 'device', ota = OTA_FEED_WAITING, now }: AskedNumbers,
+  { tiles, period, filter = 'all', scope = 'device', ota = OTA_FEED_WAITING, now, countedRange }: AskedNumbers,
 ): Promise<DashboardNumbers> {
   const firstDay = await statistics.firstDay({ scope });
-  const { from, to, since, seriesFrom } = periodRange(period, now, firstDay);
+  // The points log has times, which become days here.
+  const otaRange = periodRange(period, now, firstDay);
+  const { from, to, since, seriesFrom } = (await countedRange?.(period, now, firstDay)) ?? otaRange;
   const counted = await statistics.totals({ scope, to, ...(from !== undefined && { from }) });
-  const totals = { ...counted, ...otaTotals(ota.log, from, to) };
+  const totals = { ...counted, ...otaTotals(ota.log, otaRange.from, otaRange.to) };
   const rosterPeriod = { scope, ...(since !== null && { since }) };
   const heard = await statistics.roster('heard', rosterPeriod);
   const heardRf = await statistics.roster('heard-rf', rosterPeriod);
@@ -71,7 +76,7 @@ export async function loadDashboard(
   const farthestCarrier = ever ? await statistics.farthest('carried', { scope }) : null;
   const farthestHeard = ever ? await statistics.farthest('heard-rf', { scope }) : null;
 
-  const otaDaysOf = otaDaySeries(ota.log, seriesFrom, to);
+  const otaDaysOf = otaDaySeries(ota.log, otaRange.seriesFrom, otaRange.to);
   const daysOf = async (metric: Metric) =>
     isOtaMetric(metric) ? otaDaysOf(metric) : statistics.series(metric, { scope, from: seriesFrom, to });
   const bars = new Map<TileId, readonly DashboardBar[]>();

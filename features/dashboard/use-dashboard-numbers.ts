@@ -34,7 +34,7 @@ export function useDashboardNumbers(
   { period, filter }: Choice,
 ): Loaded & DashboardScope {
   const focused = useScreenFocused();
-  const { numbersArrived } = useStation().dashboard;
+  const { numbersArrived, periodRange: countedRange } = useStation().dashboard;
   const ready = useEngineValue((engine) => engine.ready);
   const statistics = useEngineValue((engine) => engine.statistics);
   const [loaded, setLoaded] = useState<Loaded>({ numbers: null, period, filter });
@@ -62,6 +62,7 @@ export function useDashboardNumbers(
         scope: hasOthers ? scope : 'device',
         ota,
         now: timeOfDay(),
+        countedRange,
       });
       if (!wanted) return;
       noteOffer(hasOthers);
@@ -85,7 +86,7 @@ export function useDashboardNumbers(
       clearTimeout(retry);
       unlisten();
     };
-  }, [focused, ready, statistics, numbersArrived, tiles, period, filter, scope, ota]);
+  }, [focused, ready, statistics, numbersArrived, countedRange, tiles, period, filter, scope, ota]);
 
   return { ...loaded, isOffered, scope, setScope };
 }

@@ -7,12 +7,21 @@ import { enlargeLetters } from './large-letters';
 const host = new DesktopHost();
 let browser: Browser;
 
+const zone = process.env.TZ;
+/** 25 hours apart, so they never have the same day. */
+const [STATION_ZONE, PAGE_ZONE] = ['Pacific/Kiritimati', 'Pacific/Niue'];
+
 beforeAll(async () => {
+  process.env.TZ = STATION_ZONE;
   const dashboard = (['beacons', 'heard', 'sent', 'uptime'] as const).map((id) => ({ id, size: 'small' as const }));
-  await host.configure({ callsign: 'N1CALL', dashboard });
+  await host.configure({ callsign: 'N1CALL', dashboard }, async ({ statistics }) => {
+    statistics.note('heardRf', 3, Date.now());
+    await statistics.flush();
+  });
   [browser] = await Promise.all([openBrowser(), host.start()]);
 });
 afterAll(async () => {
+  process.env.TZ = zone;
   await browser.close();
   expect(await host.stop()).toBe(0);
 });
@@ -87,4 +96,10 @@ test('the board is arranged by mouse, by keyboard and by finger, and stays so', 
   await page.reload();
   await expect.poll(() => board(page)).toBe(arranged);
   expect(complaints).toEqual([]);
+});
+
+test('what the station has counted today shows where it is still yesterday', async () => {
+  const page = await browser.newPage({ timezoneId: PAGE_ZONE });
+  await host.open(page, '/dashboard');
+  await tile(page, 'Packets heard · 3 ').waitFor();
 });
