@@ -56,8 +56,9 @@ export class Access {
 
   /** Why a request comes from elsewhere than the host's own page, or null. */
   strangerReason({ headers }: IncomingMessage): string | null {
-    // A foreign name that was pointed at 127.0.0.1 makes a foreign page look like ours to the browser, but not here.
-    if (headers.host !== `127.0.0.1:${this.port}` && headers.host !== `localhost:${this.port}`)
+    // A foreign name that was pointed at 127.0.0.1 makes a foreign page look like ours to the browser, but not here. A
+    // tunnel from another computer may begin at another port than ours.
+    if (!/^(127\.0\.0\.1|localhost)(:\d+)?$/.test(headers.host ?? ''))
       return `This station does not answer to the name "${headers.host ?? ''}".`;
     if (headers.origin !== undefined && headers.origin !== `http://${headers.host}`)
       return `This station does not answer pages of ${headers.origin}.`;
@@ -66,7 +67,7 @@ export class Access {
 
   /** Whether a request may have the page. */
   opensPage(request: IncomingMessage): boolean {
-    return hasCookie(request, this.cookieWith(this.pass)) || this.hasKeyAsCookie(request);
+    return hasCookie(request, cookieFor(request, this.pass)) || this.hasKeyAsCookie(request);
   }
 
   /** Whether a socket may be one of the station's windows. A page names the key in the address. */
@@ -81,7 +82,7 @@ export class Access {
   }
 
   private hasKeyAsCookie(request: IncomingMessage): boolean {
-    return hasCookie(request, this.cookieWith(this.windowKey));
+    return hasCookie(request, cookieFor(request, this.windowKey));
   }
 
   bringsToken({ url }: IncomingMessage): boolean {
@@ -98,24 +99,25 @@ export class Access {
   }
 
   /** The cookie in return for the token. */
-  get keyCookie(): string {
-    return this.cookieWith(this.windowKey) + COOKIE_RULES;
+  keyCookie(request: IncomingMessage): string {
+    return cookieFor(request, this.windowKey) + COOKIE_RULES;
   }
 
   /** The one that replaces it. */
-  get passCookie(): string {
-    return this.cookieWith(this.pass) + COOKIE_RULES;
+  passCookie(request: IncomingMessage): string {
+    return cookieFor(request, this.pass) + COOKIE_RULES;
   }
 
   /** Nobody can work out the key from it. */
   private get pass(): string {
     return sha256(this.windowKey).toString('base64url');
   }
+}
 
-  // Browsers keep one set of cookies for all ports of a machine: two stations need two names.
-  private cookieWith(secret: string): string {
-    return `quilvane-${this.port}=${secret}`;
-  }
+/** Browsers keep one set of cookies for all ports of a machine: two stations need two names. */
+function cookieFor({ headers }: IncomingMessage, secret: string): string {
+  const [, port = '80'] = (headers.host ?? '').split(':');
+  return `quilvane-${port}=${secret}`;
 }
 
 function hasCookie({ headers }: IncomingMessage, wanted: string): boolean {

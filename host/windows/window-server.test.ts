@@ -44,6 +44,13 @@ test.each(strangers)('a request %s gets neither the page nor a socket', async (_
   expect(await attach(headers())).toBe('Unexpected server response: 403');
 });
 
+test('a tunnel may begin at another port, and the cookies of two tunnels have two names', async () => {
+  const host = 'localhost:8080';
+  const { cookie: ofTunnel } = await get(server.startAddress, { host });
+  expect(await attach({ cookie: ofTunnel, host, origin: `http://${host}` })).toBe('the station');
+  expect((await get(origin, { cookie: ofTunnel, host: 'localhost:8081' })).status).toBe(403);
+});
+
 test('a browser moves the key to where no other port gets it, and keeps a cookie for the page alone', async () => {
   const moved = await get(`${origin}/map`, { cookie, 'sec-fetch-mode': 'navigate' });
   const [, key] = /localStorage\.setItem\('[\w.-]+', '([\w-]+)'\)/.exec(moved.said) ?? [];
