@@ -19,7 +19,7 @@ export async function installMissing({ onlyToRun = false, meanwhile = async () =
   const withoutTools = onlyToRun && !Object.values(packagesIn(INSTALLED)).some(({ dev }) => dev);
   const omitted = withoutTools ? ['--omit=dev'] : [];
   const wanted = Object.entries(packagesIn('package-lock.json')).filter(
-    ([path, { dev, optional }]) => path !== '' && !optional && !(dev && withoutTools),
+    ([path, { dev, optional }]) => path !== '' && (!optional || path === BUILDER) && !(dev && withoutTools),
   );
   let compiledAhead;
   const isWhole = existsSync(join(PROJECT, INSTALLED)) && !existsSync(UNFINISHED);
@@ -49,6 +49,9 @@ export async function installHardwarePackages(omitted = []) {
     addPackages('--no-save', ...omitted, ...packages),
   );
 }
+
+/** The folder may have been copied from a computer of another kind, with the program of esbuild for that one. */
+const BUILDER = `node_modules/@esbuild/${process.platform}-${process.arch}`;
 
 /** npm writes it when it is done. */
 const INSTALLED = 'node_modules/.package-lock.json';
