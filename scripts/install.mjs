@@ -168,9 +168,9 @@ function npmProgram() {
   const caller = process.env.npm_execpath ?? '';
   if (basename(caller) === 'npm-cli.js') return caller;
   const beside = dirname(process.execPath);
-  // Homebrew has it in "libexec".
-  const places = ['.', '../lib', '../libexec/lib'].map((lib) => join(beside, lib, 'node_modules/npm/bin/npm-cli.js'));
-  const found = places.find(existsSync);
+  // Homebrew has it in "libexec", Debian and Ubuntu in "share".
+  const places = ['node_modules', '../lib/node_modules', '../libexec/lib/node_modules', '../share/nodejs'];
+  const found = places.map((place) => join(beside, place, 'npm/bin/npm-cli.js')).find(existsSync);
   if (!found) throw new Failure('npm was not found. Start this with "npm start", "npm test" or "npm run …".');
   return found;
 }
