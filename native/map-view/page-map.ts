@@ -128,6 +128,10 @@ export class PageMap {
     this.map.on('styledataloading', () => {
       this.isReady = false;
     });
+    // A computer that wakes up may take its graphics away for a while, and the map's style goes with them.
+    this.map.on('webglcontextlost', () => {
+      this.isReady = false;
+    });
     this.map.on('style.load', () => this.begin());
     this.map.on('error', (event) => this.fail(event));
     this.map.on('sourcedata', ({ sourceId, sourceDataType }) => {
@@ -318,7 +322,8 @@ export class PageMap {
     const address = this.images[name];
     if (address === undefined) return;
     const { data } = await this.map.loadImage(address);
-    if (!this.isGone) this.map.addImage(name, data, { pixelRatio: data.width / IMAGE_POINTS });
+    // Without a style the map would begin an empty one, and never bring back its own.
+    if (this.map.style) this.map.addImage(name, data, { pixelRatio: data.width / IMAGE_POINTS });
   }
 
   /** Whether a source has to be asked for its tiles first. What comes with the app is always there. */

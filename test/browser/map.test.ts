@@ -38,11 +38,27 @@ test('a station that is heard stands on the map, and a click on it tells who it 
   // Above the map, which then has less room.
   await page.getByText('Set your position to see stations near you').waitFor();
   const { x, y, width, height } = (await map.boundingBox())!;
+  const [middle, top] = [x + width / 2, y + height / 2];
   // A tenth of a degree to the west.
-  const [left, top] = [x + width / 2 - 73, y + height / 2];
-  const drawnAt = (down: number) =>
-    page.screenshot({ clip: { x: left - 10, y: top + down - 10, width: 20, height: 20 } });
-  await expect.poll(async () => (await drawnAt(0)).equals(await drawnAt(-200)), { timeout: 20_000 }).toBe(false);
+  const left = middle - 73;
+  const pictureOf = (at: number, down: number) =>
+    page.screenshot({ clip: { x: at - 10, y: top + down - 10, width: 20, height: 20 } });
+  const isDrawn = (at: number) =>
+    expect.poll(async () => !(await pictureOf(at, 0)).equals(await pictureOf(at, -200)), { timeout: 20_000 });
+  await isDrawn(left).toBe(true);
+
+  // A computer that wakes up may take the graphics away for a while, and the station goes on.
+  const graphics = await map.evaluateHandle(
+    (canvas: HTMLCanvasElement) => canvas.getContext('webgl2')!.getExtension('WEBGL_lose_context')!,
+  );
+  await graphics.evaluate((lent) => lent.loseContext());
+  await isDrawn(left).toBe(false);
+  server.say('N5CALL-9>APRS,TCPIP*,qAC,T2FAKE:!5430.00N/00630.00EsStill awake');
+  await page.getByRole('link', { name: 'Packets' }).click();
+  await page.getByText(/Still awake/).waitFor();
+  await page.getByRole('link', { name: 'Map' }).click();
+  await graphics.evaluate((lent) => lent.restoreContext());
+  for (const at of [left, middle]) await isDrawn(at).toBe(true);
 
   await page.mouse.click(left, top);
   await page.getByText('On the way home').waitFor();
