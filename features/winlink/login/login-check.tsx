@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { detached } from '../../../foundation/detached';
 import { type Translate, useT } from '../../../foundation/locale/i18n-provider';
 import { bringIntoSight } from '../../../native/into-sight';
-import { makeStyles, SecretInput, TapSwitch, useTheme } from '../../../ui';
+import { makeStyles, TapSwitch, useTheme } from '../../../ui';
 import { CommandPreview } from '../../delivery/command-preview';
 import { SendStatus } from '../../delivery/send-status';
 import { CommandButton } from '../../services/command-button';
@@ -14,6 +14,7 @@ import { isRunning } from '../winlink-job';
 import type { LoginChallenge } from '../winlink-state';
 import { awaitingAnswer } from './awaiting-answer';
 import { type LoginAnswer, loginResponse } from './login-answer';
+import { PasswordInput } from './password-input';
 
 const STATION_ANSWERS_WITHIN_MS = 30_000;
 
@@ -108,7 +109,7 @@ function AnswerForm({ desk, positions, disabled }: AnswerFormProps) {
           />
         </View>
       )}
-      <SecretInput
+      <PasswordInput
         value={typed}
         placeholder={t('winlink.login.password')}
         returnKeyType="go"

@@ -2,9 +2,10 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { detached } from '../../../foundation/detached';
 import { useT } from '../../../foundation/locale/i18n-provider';
-import { makeStyles, SecretInput, useTheme } from '../../../ui';
+import { makeStyles, useTheme } from '../../../ui';
 import { BUTTON_ROW, SmallButton } from '../small-button';
 import type { DeskProps } from '../use-winlink-desk';
+import { PasswordInput } from './password-input';
 
 /** Nobody's whole password, but what Winlink asks for. */
 const TOO_SHORT = 3;
@@ -52,7 +53,7 @@ export function SavedPasswordForm({ desk: { run, service } }: DeskProps) {
       <Text style={type.secondary}>
         {t(run.password === 'none' ? 'winlink.login.notSaved' : 'winlink.login.changeTitle')}
       </Text>
-      <SecretInput
+      <PasswordInput
         value={typed}
         placeholder={t('winlink.login.wholePassword')}
         returnKeyType="done"
