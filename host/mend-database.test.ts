@@ -1,10 +1,12 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, renameSync, writeFileSync } from 'node:fs';
+import Database from 'better-sqlite3';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { databasePath } from '../native/sqlite/index.node';
 import { onDamage, openDatabase } from '../storage/database';
 import { fetchKeptLog } from '../storage/heard/kept-log';
 import { lendHostCommands } from '../test/host-bridge';
 import { databaseCommands } from './commands/database';
+import { mendDatabase } from './mend-database';
 
 const PAGE = 4096;
 const ROWS = 5000;
@@ -57,4 +59,17 @@ test('who opens a damaged database anew has all that could be read of it', async
   expect(await mended.query('SELECT count(*) AS count FROM packets')).toEqual([{ count: fetched + 1 }]);
   expect(await fetchKeptLog(mended)).toBe(0);
   await mended.close();
+});
+
+test('a database that the disk does not give for a moment is waited for, and no empty one takes its place', async () => {
+  const path = databasePath('away.db');
+  const whole = new Database(path);
+  whole.exec("CREATE TABLE settings (key TEXT, value TEXT); INSERT INTO settings VALUES ('callsign', 'Q0OWN')");
+  whole.close();
+  renameSync(path, `${path}-away`);
+  setTimeout(() => renameSync(`${path}-away`, path), 300);
+  await mendDatabase('away.db');
+  const mended = new Database(path);
+  expect(mended.prepare('SELECT value FROM settings').pluck().all()).toEqual(['Q0OWN']);
+  mended.close();
 });

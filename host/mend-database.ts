@@ -1,9 +1,11 @@
 import { existsSync, renameSync } from 'node:fs';
+import { open } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { setImmediate } from 'node:timers/promises';
+import { setImmediate, setTimeout as sleep } from 'node:timers/promises';
 import Database from 'better-sqlite3';
 import { parseJson } from '../foundation/json';
 import { noteApp } from '../foundation/logs/app-log';
+import { uptime } from '../foundation/time/uptime';
 import { deleteFile } from '../native/files/delete-file';
 import { asidePath } from '../native/files/path';
 import { takePlace } from '../native/files/take-place';
@@ -17,10 +19,15 @@ const DEAREST = ['meta', 'settings', 'threads', 'messages'];
 const READ_TOGETHER = 500;
 /** The station files what it hears between two of these steps. */
 const FETCHED_TOGETHER = 200;
+const TRY_EVERY_MS = 1000;
+const PATIENCE_MS = 30_000;
+/** All of it would keep a station with years of packets off the air for minutes. */
+const PLACES_TRIED = 100;
 
 /** Makes a new database of what can be read of a damaged one, but for its log. Answers the name under which that is kept. */
 export async function mendDatabase(name: string): Promise<string> {
   const path = databasePath(name);
+  await untilReadable(path);
   const aside = asidePath(path, existsSync);
   // Takes the name only when it is done: a power cut meanwhile leaves everything as it was.
   const unfinished = `${path}.unfinished`;
@@ -39,6 +46,32 @@ export async function mendDatabase(name: string): Promise<string> {
   const keptAs = basename(aside);
   noteApp('app', `database: it was damaged and is kept as ${keptAs}. Read ${end}: ${copied.join(', ') || 'nothing'}`);
   return keptAs;
+}
+
+/**
+ * A card that gets too little voltage answers nothing for some seconds. SQLite takes its file for damaged then, and hardly
+ * anything of it could be read.
+ */
+async function untilReadable(path: string): Promise<void> {
+  const deadline = uptime() + PATIENCE_MS;
+  while (uptime() < deadline) {
+    try {
+      await readHereAndThere(path);
+      return;
+    } catch {
+      await sleep(TRY_EVERY_MS);
+    }
+  }
+}
+
+async function readHereAndThere(path: string): Promise<void> {
+  const file = await open(path);
+  try {
+    const { size } = await file.stat();
+    for (let position = 0; position < size; position += Math.ceil(size / PLACES_TRIED)) await file.read({ position });
+  } finally {
+    await file.close();
+  }
 }
 
 /** The next rows of a table in a damaged database that is kept; null at its end, and when somebody has deleted the file. */
