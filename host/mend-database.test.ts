@@ -1,6 +1,7 @@
 import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import Database from 'better-sqlite3';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { smallFiles } from '../native/files';
 import { databasePath } from '../native/sqlite/index.node';
 import { onDamage, openDatabase } from '../storage/database';
 import { fetchKeptLog } from '../storage/heard/kept-log';
@@ -40,6 +41,11 @@ test('who opens a damaged database anew has all that could be read of it', async
 
   const damaged = await openDatabase('memory.db');
   expect(damaged.mendedFrom).toBeNull();
+  vi.spyOn(smallFiles, 'write').mockImplementationOnce(() => {
+    throw new Error('EROFS: read-only file system');
+  });
+  await expect(damaged.query('SELECT * FROM packets')).rejects.toThrow('malformed');
+  expect(found).not.toHaveBeenCalled();
   await expect(damaged.query('SELECT * FROM packets')).rejects.toThrow('malformed');
   await expect(damaged.query('SELECT * FROM packets')).rejects.toThrow('malformed');
   expect(found).toHaveBeenCalledOnce();

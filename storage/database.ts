@@ -3,6 +3,7 @@ import { noteApp } from '../foundation/logs/app-log';
 import { ReleasedDatabaseError } from '../foundation/released-database-error';
 import { timeOfDay } from '../foundation/time/timing';
 import { ListenerSet, type Unsubscribe } from '../links/listener-set';
+import { smallFiles } from '../native/files';
 import { sqlite } from '../native/sqlite';
 import type { SqliteFile } from '../native/sqlite/api';
 import { askToKeepStorage, holdTabLock, storageLost } from '../native/tab-lock';
@@ -97,7 +98,7 @@ async function openAtHost(name: string): Promise<SharedConnection> {
   const mendedFrom = isDamaged ? await mendHostFile(name) : null;
   if (isDamaged) damages.set(name, 'mended');
   const onFailure = (error: unknown) => {
-    if (damages.has(name) || !isDamage(error)) return;
+    if (damages.has(name) || !isDamage(error) || !takesFiles()) return;
     damages.set(name, 'found');
     damageFound.tell();
   };
@@ -106,6 +107,20 @@ async function openAtHost(name: string): Promise<SharedConnection> {
   } catch (error) {
     onFailure(error);
     throw error;
+  }
+}
+
+/**
+ * The system makes a disk that goes bad read-only. Nothing can take the place of a database there, and whoever closed it
+ * could not open it again: with it, the links at least go on.
+ */
+function takesFiles(): boolean {
+  try {
+    smallFiles.write('cache', 'test', '');
+    smallFiles.delete('cache', 'test');
+    return true;
+  } catch {
+    return false;
   }
 }
 
