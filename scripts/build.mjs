@@ -1,7 +1,10 @@
+import { execFile } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, statSync, unlinkSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { promisify } from 'node:util';
 import { getHeapStatistics } from 'node:v8';
 import { withProgress } from './progress.mjs';
 import { buildSettings, failureHere, failureOf, moveFolder, PROJECT } from './project.mjs';
@@ -80,7 +83,10 @@ export async function keepBuilt(name, inputs, announcement, build) {
   if (existsSync(folder) && files === filesBefore && settings === settingsBefore) return;
   const unfinished = `${folder}.${process.pid}`;
   try {
-    await withProgress(announcement, () => build(unfinished));
+    await withProgress(announcement, async () => {
+      await build(unfinished);
+      await reachDisk();
+    });
     await rm(folder, { recursive: true, force: true, maxRetries: 10 });
     await moveFolder(unfinished, folder);
   } catch (error) {
@@ -89,6 +95,16 @@ export async function keepBuilt(name, inputs, announcement, build) {
     await rm(unfinished, { recursive: true, force: true });
   }
   writeFileSync(stamp, `${files} ${settings}`);
+}
+
+/** A slow card that others write to as well takes minutes. */
+const REACHES_DISK_WITHIN_MS = 30_000;
+
+/** For half a minute, a power cut would leave all that is new empty: sources, packages, and what was built of them. */
+async function reachDisk() {
+  // Windows has no such program.
+  const reached = promisify(execFile)('sync', ['-f', PROJECT]).catch(() => {});
+  await Promise.race([reached, sleep(REACHES_DISK_WITHIN_MS, undefined, { ref: false })]);
 }
 
 /** Node.js lets a program have half of a computer's memory: of 2 GB enough for the page's builder, of 1 GB too little. */
