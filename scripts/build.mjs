@@ -114,6 +114,8 @@ const ELSEWHERE = `
 This computer has little memory for it. "npm run package" on a larger one of its kind makes an archive that runs here.`;
 
 async function buildPage(folder) {
+  // The builder keeps the page's icon there. A power cut may have left it empty, and then no page could ever be built.
+  await rm(join(PROJECT, '.expo', 'web', 'cache'), { recursive: true, force: true });
   const builder = ['node_modules/expo/bin/cli', 'export', '-p', 'web', '--output-dir', folder];
   // Alone, without workers beside it, it may have more.
   const [program, ...args] = IS_SMALL ? ['--max-old-space-size=768', ...builder, '--max-workers', '1'] : builder;
