@@ -22,7 +22,7 @@ export async function installMissing({ onlyToRun = false, meanwhile = async () =
     ([path, { dev, optional }]) => path !== '' && (!optional || path === BUILDER) && !(dev && withoutTools),
   );
   let compiledAhead;
-  const isWhole = existsSync(join(PROJECT, INSTALLED)) && !existsSync(UNFINISHED);
+  const isWhole = Object.keys(packagesIn(INSTALLED)).length > 0 && !existsSync(UNFINISHED);
   if (!isWhole || !areInstalled(wanted)) {
     if (!isWhole) compiledAhead = compileAhead().catch(() => {});
     await withProgress('Installing packages. The first time this takes a few minutes…', async (report) => {
@@ -53,7 +53,10 @@ export async function installHardwarePackages(omitted = []) {
 /** The folder may have been copied from a computer of another kind, with the program of esbuild for that one. */
 const BUILDER = `node_modules/@esbuild/${process.platform}-${process.arch}`;
 
-/** npm writes it when it is done. */
+/**
+ * npm writes it when it is done. A power cut soon after that leaves it empty, on Windows full of zeros, as it does thousands
+ * of files in packages.
+ */
 const INSTALLED = 'node_modules/.package-lock.json';
 const UNFINISHED = join(PROJECT, 'node_modules', '.unfinished');
 
@@ -81,7 +84,8 @@ function unpackedShare(wanted) {
 
 function packagesIn(lockFile) {
   const path = join(PROJECT, lockFile);
-  return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')).packages : {};
+  const text = existsSync(path) ? readFileSync(path, 'utf8') : '';
+  return text.startsWith('{') ? JSON.parse(text).packages : {};
 }
 
 /** They are got as they were built for this system and version of Node.js, or compiled where there are none. */
