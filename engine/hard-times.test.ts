@@ -108,3 +108,30 @@ test('without any link the station says so, keeps what is to be sent, and sends 
   expect(station.app.sendError).toBeNull();
   for (const link of links()) expect(link).toMatchObject({ state: 'connected', error: null });
 });
+
+test('where a network takes the connection in the place of the server, nothing is sent into it', async () => {
+  const station = await startConnectedStation({ config: { messageRoute: 'internet-first' } });
+  const { internet, radio, time, app } = station;
+  const { connections } = internet;
+  internet.silent = true;
+  internet.dropClients();
+  await until(() => !station.engine.holdings.hub!.hasInternetPath());
+  await time.advance(2000);
+  await until(() => internet.connections > connections);
+  await station.shown();
+  expect(station.window.linkStatus.get().transports).toMatchObject([{ state: 'connected' }, { state: 'connected' }]);
+  await app.send('Q1ABC', 'by radio');
+  await until(() => radio.packets.at(-1)?.includes(':by radio') === true);
+
+  await radio.stop();
+  await until(() => !station.engine.holdings.hub!.canTransmit());
+  await app.send('Q2ABC', 'from the hotel');
+  await until(() => station.app.sendError !== null);
+  expect(station.app.sendError?.text).toContain('Internet is waiting for its server to answer');
+  internet.silent = false;
+  for (let minutes = 0; !internet.packets.at(-1)?.includes(':from the hotel'); minutes++) {
+    expect(minutes).toBeLessThan(4);
+    await time.advance(MINUTE);
+  }
+  expect(station.app.sendError).toBeNull();
+});

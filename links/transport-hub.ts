@@ -198,8 +198,9 @@ export class TransportHub {
     if (links.length === 0) return 'No transports are configured. Add APRS-IS or a TNC on the Radio tab.';
     const senders = links.filter((link) => link.capabilities.canTransmit);
     if (senders.length === 0) return 'Every configured transport is receive-only.';
-    if (senders.some((link) => link.state === 'connected')) return null;
-    const states = senders.map((link) => `${this.nameOf(link.id)} is ${link.state}`).join(', ');
+    if (senders.some(isReady)) return null;
+    const stateOf = ({ isUnanswered, state }: Transport) => (isUnanswered ? 'waiting for its server to answer' : state);
+    const states = senders.map((link) => `${this.nameOf(link.id)} is ${stateOf(link)}`).join(', ');
     return `No transmit-capable transport is connected — ${states}.`;
   }
 
@@ -422,7 +423,7 @@ function letWait(link: Transport, isPaused: boolean): void {
 }
 
 function isReady(link: Transport): boolean {
-  return link.capabilities.canTransmit && link.state === 'connected';
+  return link.capabilities.canTransmit && link.state === 'connected' && !link.isUnanswered;
 }
 
 function isSamePath(one: readonly Callsign[], other: readonly Callsign[]): boolean {

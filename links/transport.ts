@@ -10,6 +10,8 @@ export interface Transport {
   readonly capabilities: TransportCapabilities;
   readonly state: TransportState;
   readonly lastError: Error | null;
+  /** It is connected, but whoever should be at the other end hasn't said a word yet. */
+  readonly isUnanswered?: boolean;
   connect(): Promise<void>;
   close(): Promise<void>;
   /** Rejects when the link doesn't take the frame. */

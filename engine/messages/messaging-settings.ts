@@ -32,7 +32,7 @@ export function messagingConfig(engine: Holdings): MessagingConfig {
     sendPolicy(message) {
       // One that did not take the last copy carries this message as little as one that is down.
       const missed = engine.state.get().missedLinks.get(message.id);
-      const links = hub.list().filter(({ id }) => !missed?.has(id));
+      const links = hub.list().filter(({ id, isUnanswered }) => !isUnanswered && !missed?.has(id));
       return sendTargetOf({ config, registry, links: linkPathsOf(links.map(linkStatusRow)) }, message);
     },
     ackPolicy: routeAckPolicy(config.messageRoute),

@@ -74,6 +74,7 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
   private lastFrameAt: number | null = null;
   private lastLineAt: number | null = null;
   private lastComment = '';
+  private isGreeted = false;
 
   private buddies = '';
   private groups = '';
@@ -195,6 +196,14 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
     return this.lastLineAt === null || this.isPaused ? null : this.timing.uptime() - this.lastLineAt;
   }
 
+  /**
+   * Servers greet whoever connects. The network of a hotel, or a VPN, may take the connection in a server's place, and with
+   * it whatever is sent.
+   */
+  get isUnanswered(): boolean {
+    return this.state === 'connected' && !this.isGreeted && !this.isPaused;
+  }
+
   get duplicateLoginSuspected(): boolean {
     return this.suspectedDuplicate && !this.isProven;
   }
@@ -218,6 +227,7 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
     this.loginState = 'none';
     this.serverName = null;
     this.lastComment = '';
+    this.isGreeted = false;
     const stream = await this.openStream();
     if (stream === null) return;
     // Not after the write, since the server may answer before the write is reported done.
@@ -247,6 +257,7 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
   private receiveLine(line: string): void {
     const at = this.timing.uptime();
     this.lastLineAt = at;
+    this.isGreeted = true;
     if (line.startsWith('#')) {
       this.receiveComment(line);
       return;
