@@ -53,15 +53,23 @@ export class DeliveryWatch {
 
 const DELIVERED = { unconfirmed: 0, tries: 0 };
 
-/** By their local and remote port: the bytes that the other side has yet to confirm, and how often they were sent again. */
+/**
+ * By their local and remote port: the bytes that the other side has yet to confirm, and how often they were tried in vain.
+ * Where the computer has left the network of a connection, nothing is sent again. The system then only counts its questions
+ * whether it may send. One may just be under way, and a weak network may have lost two.
+ */
 function connectionsIn(tables: string): ReadonlyMap<string, typeof DELIVERED> {
-  const rows = tables.matchAll(/^ *\d+: \w+:(\w+) \w+:(\w+) \w+ (\w+):\w+ \w+:\w+ (\w+)/gm);
+  const rows = tables.matchAll(/^ *\d+: \w+:(\w+) \w+:(\w+) \w+ (\w+):\w+ \w+:\w+ (\w+) +\d+ +(\d+)/gm);
   return new Map(
-    [...rows].map((row) => {
-      const [local, remote, unconfirmed = 0, tries = 0] = row.slice(1).map((hex) => Number.parseInt(hex, 16));
-      return [`${local}:${remote}`, { unconfirmed, tries }];
+    [...rows].map(([, local = '', remote = '', unconfirmed = '', sentAgain = '', questions]) => {
+      const tries = Math.max(hex(sentAgain), Number(questions) - 3);
+      return [`${hex(local)}:${hex(remote)}`, { unconfirmed: hex(unconfirmed), tries }];
     }),
   );
+}
+
+function hex(digits: string): number {
+  return Number.parseInt(digits, 16);
 }
 
 async function tablesOfSystem(): Promise<string> {
