@@ -1,5 +1,7 @@
+import { setDefaultResultOrder } from 'node:dns';
 import { once } from 'node:events';
 import { fstatSync } from 'node:fs';
+import { setDefaultAutoSelectFamilyAttemptTimeout } from 'node:net';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { isatty } from 'node:tty';
@@ -73,6 +75,12 @@ interface HostOptions {
 const BUILT_PAGE = fileURLToPath(new URL('../page', import.meta.url));
 const BLE_PROCESS = fileURLToPath(new URL('ble-process.mjs', import.meta.url));
 
+/**
+ * A satellite and a weak phone take a second or two for a connection. Requests give up after eight or ten, which has to do
+ * for a dead address or two.
+ */
+const ADDRESS_ANSWERS_WITHIN_MS = 2500;
+
 /** Runs the station on this machine until somebody stops it. Answers the exit code. */
 export async function runHost(options: HostOptions): Promise<number> {
   try {
@@ -143,6 +151,10 @@ interface Host {
 }
 
 async function startHost({ port, isPortChosen, data, flags, bundler }: HostOptions): Promise<Host> {
+  // Of several addresses Node.js gives each but the last a quarter of a second, and the last is often one of IPv6, which
+  // many networks lack. Where they have it and it is broken, IPv6 addresses that come first would now cost seconds.
+  setDefaultAutoSelectFamilyAttemptTimeout(ADDRESS_ANSWERS_WITHIN_MS);
+  setDefaultResultOrder('ipv4first');
   const installation = ownInstallation();
   const directory = holdDataDirectory(data ?? usualDataDirectory());
   if (installation) {
