@@ -7,6 +7,8 @@ export const outside = {
   /** Null when the operator backs out, as with the folder. */
   picked: null as string | null,
   hasFolder: true,
+  /** The folder is that of a browser's downloads. */
+  downloads: false,
 };
 
 export const outsideFiles: OutsideFiles = {
@@ -15,7 +17,7 @@ export const outsideFiles: OutsideFiles = {
     throw new Error('nothing is shared here');
   },
   savesToDownloads: () => false,
-  pickFolder: async () => (outside.hasFolder ? FOLDER : null),
+  pickFolder: async () => (outside.hasFolder ? { ...FOLDER, downloads: outside.downloads } : null),
   pickFile: async () => {
     const name = outside.picked;
     if (name === null) return null;
@@ -27,7 +29,6 @@ export const outsideFiles: OutsideFiles = {
 
 const FOLDER = {
   name: 'Radio',
-  downloads: false,
   create: async (name: string) => ({
     name,
     async open() {

@@ -74,7 +74,16 @@ export function BackupImport({ busy, run, isFirst = false }: BackupImportProps) 
     // Made only now: messages may have come since the question was asked.
     const saved = await saveBackupToFolder(exportBackup, backupFileName(timeOfDay(), callsign));
     setError(saved.error);
-    return !saved.canceled && saved.error === null;
+    if (saved.canceled || saved.error !== null) return false;
+    if (!saved.downloaded) return true;
+    // Browsers don't tell a page that a download was forbidden, or cancelled when they asked where to save it.
+    return confirmDialog({
+      title: t('backup.replace.saved', { name: saved.fileName ?? '' }),
+      body: t('backup.replace.saved.body'),
+      cancelText: t('common.cancel'),
+      confirmText: t('backup.replace.saved.confirm'),
+      destructive: true,
+    });
   }
 
   async function apply(file: BackupFile, hasDeviceData: boolean) {

@@ -63,6 +63,14 @@ test('what one station saves is there in another that restores it, which saves i
   await shown(/^The file takes the place of 0 messages/);
   await press('Cancel');
   expect(young.app.config.callsign).toBe('Q0NEW');
+  // A download may have been cancelled without the page learning of it.
+  outside.downloads = true;
+  await press('REPLACE EVERYTHING');
+  await press('Save and replace');
+  await shown(/^Is quilvane-Q0NEW-\S+ saved\?$/);
+  await press('Cancel');
+  expect(young.app.config.callsign).toBe('Q0NEW');
+  outside.downloads = false;
   await press('REPLACE EVERYTHING');
   await shown(/^The file takes the place of 0 messages/);
   await act(() => young.hearOnline('Q1ABC-7>APRS,TCPIP*,qAC,T2FAKE::Q0NEW    :While you decide{2'));

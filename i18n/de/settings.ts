@@ -578,6 +578,10 @@ export const settings: MessageCatalog = {
   'backup.replace.body':
     'Die Datei tritt an die Stelle von {messages} und den Einstellungen dieser Station. Auch Rufzeichen und Baken kommen aus der Datei, die Station beginnt also vielleicht zu senden. Was jetzt hier ist, wird vorher als Datei gespeichert.',
   'backup.replace.confirm': 'Speichern und ersetzen',
+  'backup.replace.saved': 'Ist {name} gespeichert?',
+  'backup.replace.saved.body':
+    'Nur diese Datei bringt zurück, was jetzt hier ist. Fragt der Browser, ob oder wo er sie speichern soll, beantworten Sie das zuerst.',
+  'backup.replace.saved.confirm': 'Ja, ersetzen',
   'backup.mergeInto': 'MIT DIESEM TELEFON ZUSAMMENFÜHREN',
   'backup.mergeInto.computer': 'MIT DIESEM COMPUTER ZUSAMMENFÜHREN',
   'backup.restored': 'Wiederhergestellt',

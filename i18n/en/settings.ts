@@ -557,6 +557,10 @@ export const settings = {
   'backup.replace.body':
     'The file takes the place of {messages} and the settings of this station. Callsign and beacons come from the file as well, so the station may start to transmit. What is here now is saved as a file first.',
   'backup.replace.confirm': 'Save and replace',
+  'backup.replace.saved': 'Is {name} saved?',
+  'backup.replace.saved.body':
+    'Only that file brings back what is here now. If the browser asks whether or where to save it, answer that first.',
+  'backup.replace.saved.confirm': 'Yes, replace',
   'backup.mergeInto': 'MERGE INTO THIS PHONE',
   'backup.mergeInto.computer': 'MERGE INTO THIS COMPUTER',
   'backup.restored': 'Restored',

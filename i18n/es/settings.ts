@@ -568,6 +568,10 @@ export const settings: MessageCatalog = {
   'backup.replace.body':
     'El archivo sustituye {messages} y los ajustes de esta estación. El indicativo y las balizas también vienen del archivo, así que la estación puede empezar a transmitir. Antes se guarda como archivo lo que hay aquí ahora.',
   'backup.replace.confirm': 'Guardar y sustituir',
+  'backup.replace.saved': '¿Se ha guardado {name}?',
+  'backup.replace.saved.body':
+    'Solo ese archivo permite recuperar lo que hay aquí ahora. Si el navegador pregunta si debe guardarlo o dónde, responda primero a eso.',
+  'backup.replace.saved.confirm': 'Sí, sustituir',
   'backup.mergeInto': 'COMBINAR EN ESTE TELÉFONO',
   'backup.mergeInto.computer': 'COMBINAR EN ESTE ORDENADOR',
   'backup.restored': 'Restaurada',

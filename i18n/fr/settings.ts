@@ -579,6 +579,10 @@ export const settings: MessageCatalog = {
   'backup.replace.body':
     'Le fichier remplace {messages} et les réglages de cette station. L’indicatif et les balises viennent aussi du fichier : la station peut donc se mettre à émettre. Ce qui est ici maintenant est d’abord enregistré dans un fichier.',
   'backup.replace.confirm': 'Enregistrer et remplacer',
+  'backup.replace.saved': '{name} est-il enregistré ?',
+  'backup.replace.saved.body':
+    'Seul ce fichier permet de retrouver ce qui est ici maintenant. Si le navigateur demande s’il doit l’enregistrer, ou à quel endroit, répondez-lui d’abord.',
+  'backup.replace.saved.confirm': 'Oui, remplacer',
   'backup.mergeInto': 'FUSIONNER DANS CE TÉLÉPHONE',
   'backup.mergeInto.computer': 'FUSIONNER DANS CET ORDINATEUR',
   'backup.restored': 'Restauré',

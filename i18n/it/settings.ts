@@ -574,6 +574,10 @@ export const settings: MessageCatalog = {
   'backup.replace.body':
     'Il file prende il posto di {messages} e delle impostazioni di questa stazione. Anche nominativo e beacon vengono dal file, quindi la stazione può iniziare a trasmettere. Prima, ciò che c’è qui ora viene salvato come file.',
   'backup.replace.confirm': 'Salva e sostituisci',
+  'backup.replace.saved': '{name} è stato salvato?',
+  'backup.replace.saved.body':
+    'Solo quel file permette di recuperare ciò che c’è qui ora. Se il browser chiede se o dove salvarlo, risponda prima a quella domanda.',
+  'backup.replace.saved.confirm': 'Sì, sostituisci',
   'backup.mergeInto': 'UNISCI A QUESTO TELEFONO',
   'backup.mergeInto.computer': 'UNISCI A QUESTO COMPUTER',
   'backup.restored': 'Ripristinato',

@@ -558,6 +558,10 @@ export const settings: MessageCatalog = {
   'backup.replace.body':
     '{messages}とこの局の設定が、ファイルの内容に置き換わります。コールサインとビーコンもファイルのものになるので、局が送信を始めることがあります。今ここにあるものは、先にファイルに保存されます。',
   'backup.replace.confirm': '保存して置き換える',
+  'backup.replace.saved': '{name} は保存されましたか？',
+  'backup.replace.saved.body':
+    '今ここにあるものを元に戻せるのは、このファイルだけです。保存するかどうかや保存先をブラウザーに聞かれたら、先にそちらに答えてください。',
+  'backup.replace.saved.confirm': 'はい、置き換える',
   'backup.mergeInto': 'このスマートフォンに統合',
   'backup.mergeInto.computer': 'このコンピューターに統合',
   'backup.restored': '復元しました',

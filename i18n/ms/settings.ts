@@ -566,6 +566,10 @@ export const settings: MessageCatalog = {
   'backup.replace.body':
     'Fail ini menggantikan {messages} dan tetapan stesen ini. Callsign dan beacon juga datang daripada fail, jadi stesen mungkin mula memancar. Apa yang ada di sini sekarang disimpan sebagai fail dahulu.',
   'backup.replace.confirm': 'Simpan dan gantikan',
+  'backup.replace.saved': 'Adakah {name} sudah disimpan?',
+  'backup.replace.saved.body':
+    'Hanya fail itu dapat mengembalikan apa yang ada di sini sekarang. Jika pelayar bertanya sama ada atau di mana hendak menyimpannya, jawab soalan itu dahulu.',
+  'backup.replace.saved.confirm': 'Ya, gantikan',
   'backup.mergeInto': 'GABUNGKAN KE TELEFON INI',
   'backup.mergeInto.computer': 'GABUNGKAN KE KOMPUTER INI',
   'backup.restored': 'Dipulihkan',

@@ -569,6 +569,10 @@ export const settings: MessageCatalog = {
   'backup.replace.body':
     'O arquivo substitui {messages} e as configurações desta estação. O indicativo e as balizas também vêm do arquivo, então a estação pode começar a transmitir. Antes, o que está aqui agora é salvo como arquivo.',
   'backup.replace.confirm': 'Salvar e substituir',
+  'backup.replace.saved': '{name} foi salvo?',
+  'backup.replace.saved.body':
+    'Só esse arquivo traz de volta o que está aqui agora. Se o navegador perguntar se deve salvá-lo ou onde, responda a isso primeiro.',
+  'backup.replace.saved.confirm': 'Sim, substituir',
   'backup.mergeInto': 'MESCLAR NESTE CELULAR',
   'backup.mergeInto.computer': 'MESCLAR NESTE COMPUTADOR',
   'backup.restored': 'Restaurado',

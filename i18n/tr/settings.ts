@@ -566,6 +566,10 @@ export const settings: MessageCatalog = {
   'backup.replace.body':
     '{messages} ile bu istasyonun ayarlarının yerini dosyadakiler alır. Çağrı işareti ve beacon da dosyadan gelir, bu yüzden istasyon yayına başlayabilir. Şu an burada olanlar önce dosyaya kaydedilir.',
   'backup.replace.confirm': 'Kaydet ve değiştir',
+  'backup.replace.saved': '{name} kaydedildi mi?',
+  'backup.replace.saved.body':
+    'Şu an burada olanları yalnızca bu dosya geri getirir. Tarayıcı dosyanın kaydedilip kaydedilmeyeceğini veya nereye kaydedileceğini sorarsa önce onu yanıtlayın.',
+  'backup.replace.saved.confirm': 'Evet, değiştir',
   'backup.mergeInto': 'BU TELEFONLA BİRLEŞTİR',
   'backup.mergeInto.computer': 'BU BİLGİSAYARLA BİRLEŞTİR',
   'backup.restored': 'Geri yüklendi',
