@@ -27,7 +27,7 @@ export async function installMissing({ onlyToRun = false, meanwhile = async () =
     if (!isWhole) compiledAhead = compileAhead().catch(() => {});
     await withProgress('Installing packages. The first time this takes a few minutes…', async (report) => {
       const counting = setInterval(() => report(unpackedShare(wanted)), 1000);
-      // "ci" leaves the lock file alone, but starts by deleting all that is installed.
+      // "ci" starts by deleting all that is installed.
       const installing = isWhole ? addPackages(...omitted) : npm('ci', '--ignore-scripts', ...omitted);
       await installing.finally(() => clearInterval(counting));
     });
@@ -45,9 +45,7 @@ export async function installHardwarePackages(omitted = []) {
   const wanted = Object.entries(HARDWARE_PACKAGES);
   if (areInstalled(wanted.map(([name, version]) => [`node_modules/${name}`, { version }]))) return;
   const packages = wanted.map((nameAndVersion) => nameAndVersion.join('@'));
-  await withProgress('Installing what sound cards and Bluetooth need…', () =>
-    addPackages('--no-save', ...omitted, ...packages),
-  );
+  await withProgress('Installing what sound cards and Bluetooth need…', () => addPackages(...omitted, ...packages));
 }
 
 /** The folder may have been copied from a computer of another kind, with the program of esbuild for that one. */
@@ -67,7 +65,8 @@ async function addPackages(...args) {
   } catch ({ message }) {
     throw failureHere(`The packages can't be changed: ${message}`);
   }
-  await npm('install', '--ignore-scripts', ...args).finally(() => rm(UNFINISHED, { force: true }));
+  // Each version of npm would write the lock file in its own way, and the next "git pull" would refuse to replace it.
+  await npm('install', '--no-save', '--ignore-scripts', ...args).finally(() => rm(UNFINISHED, { force: true }));
 }
 
 /** npm's own list of them is not enough: it may have been copied from another folder, or outlived a package. */
