@@ -88,7 +88,7 @@ export const messaging: MessageCatalog = {
   'thread.jumpRecent': 'Aller au message le plus récent',
   'thread.notTransmitting': 'Aucune émission',
   'thread.muted.notice': 'Cette conversation est en sourdine — aucune notification à l’arrivée d’une réponse. ',
-  'thread.muted.unmute': 'Réactiver',
+  'thread.muted.unmute': 'Enlever la sourdine',
   'thread.support.notice':
     'Les messages contiennent ici la version de l’application et les détails de l’appareil, pour aider au dépannage.',
   'thread.support.file.send': 'Envoyer un fichier d’assistance',
@@ -150,7 +150,7 @@ export const messaging: MessageCatalog = {
     one: 'Nouvel essai quand {peer} sera entendu · reste un essai',
     other: 'Nouvel essai quand {peer} sera entendu · restent {count} essais',
   },
-  'thread.menu.retryWhenHeard': 'Réessayer si entendue',
+  'thread.menu.retryWhenHeard': 'Attendre la station',
   'thread.menu.retryWhenHeard.detail':
     'Attend que {peer} soit entendu sur l’air, puis émet à nouveau. Trois essais au plus en deux semaines.',
   'thread.menu.stopWaiting': 'Ne plus attendre',
@@ -200,7 +200,7 @@ export const messaging: MessageCatalog = {
   'messagesSettings.missed.info':
     'Notre serveur entend tous les messages sur APRS-IS. Avec ce réglage, il guette les messages adressés à votre indicatif et à vos autres indicatifs.\n\nSi l’un arrive et que cet appareil ne l’acquitte pas en 30 secondes environ, vous recevez une notification. Au retour de l’application, les messages manqués rejoignent leurs conversations, marqués « via le serveur », et sont acquittés.\n\nIl ne voit que les messages qui atteignent APRS-IS. Un message radio qu’aucun IGate n’a entendu lui échappe.\n\nSans ce réglage, le serveur oublie vos indicatifs.',
   'messagesSettings.recent': 'Télécharger les messages récents',
-  'messagesSettings.recent.needsMissed': 'Activez d’abord Messages manqués.',
+  'messagesSettings.recent.needsMissed': 'Activez d’abord « Messages manqués ».',
   'messagesSettings.recent.busy': 'Téléchargement…',
   'messagesSettings.recent.done': 'Téléchargés. Les messages sont dans leurs conversations.',
   'messagesSettings.title': 'Messages',
@@ -247,7 +247,7 @@ export const messaging: MessageCatalog = {
   'messagesSettings.schedule.seconds': '{count} s',
   'messagesSettings.schedule.attempts': 'Essais',
   'messagesSettings.schedule.attempts.detail':
-    'Émissions en tout, la première comprise. Après la dernière, le message n’est pas remis.',
+    'Émissions en tout, la première comprise. Après la dernière, le message compte comme non remis.',
   'messagesSettings.schedule.attempts.a11y': '{count} essais',
   'messagesSettings.schedule.summary': {
     one: 'Le dernier essai part environ une minute après le premier.',
@@ -275,7 +275,7 @@ export const messaging: MessageCatalog = {
   'messagesSettings.sendVia.everywhere': 'Tous les canaux connectés, y compris ceux que vous ajouterez.',
   'messagesSettings.sendVia.named':
     'Seulement les canaux nommés ci-dessus. Si aucun n’est connecté, un message attend — il ne passe pas par un autre canal.',
-  'messagesSettings.retry.title': 'Réessayer si entendue',
+  'messagesSettings.retry.title': 'Attendre la station',
   'messagesSettings.retry.intro':
     'Un message qui a épuisé ses essais peut attendre que sa station soit de nouveau entendue, puis repartir. Trois essais au plus en deux semaines, espacés pour ne pas tous passer en une soirée.',
   'messagesSettings.notify.title': 'Notifications du navigateur',
@@ -308,7 +308,7 @@ export const messaging: MessageCatalog = {
   'messageDetail.title': 'Détail du message',
   'messageDetail.showInLog': 'Afficher ce message dans le journal des trames',
   'messageDetail.notFound': 'Message introuvable.',
-  'messageDetail.now': 'maintenant',
+  'messageDetail.now': 'en cours',
   'messageDetail.stoppedInTime': 'Arrêté à temps',
   'messageDetail.stoppedTooLate': 'Arrêté trop tard',
   'messageDetail.queuedDetail': 'attend le canal',
@@ -417,7 +417,7 @@ export const messaging: MessageCatalog = {
   'compose.group': 'Groupe {group}',
   'compose.bulletins': 'Bulletins',
   'compose.bulletinsGroup': 'Bulletins : {group}',
-  'compose.heardOnAir': 'Entendues sur l’air',
+  'compose.heardOnAir': 'Entendus sur l’air',
   'compose.mutedSuffix': ' · en sourdine',
   'compose.alreadyTexting': 'Déjà en conversation',
   'compose.heardRecently': 'Entendues récemment',
@@ -434,7 +434,7 @@ export const messaging: MessageCatalog = {
   'compose.hint.bulletin':
     'Part vers toutes les stations à portée à la fois. Laissez le groupe vide pour un bulletin général, ou nommez-en un — WX, un club, un événement — pour viser les stations qui le suivent.',
   'compose.empty.sms': 'Aucun SMS pour l’instant. Saisissez un numéro de téléphone ci-dessus pour commencer.',
-  'compose.empty.other': 'Saisissez {recipient} ci-dessus pour commencer.',
+  'compose.empty.other': 'Pour commencer, remplissez le champ ci-dessus : {recipient}.',
   'compose.empty.fallbackRecipient': 'un destinataire',
   'compose.channel.radio': 'Radio',
   'compose.channel.bulletin': 'Bulletin',
@@ -495,13 +495,13 @@ export const messaging: MessageCatalog = {
   'templates.text.assistance': "Besoin d'aide a la position de ma balise. Pas de danger vital",
   'templatesEdit.title': 'Modèles de message',
   'templatesEdit.intro':
-    'Touchez un modèle pour le modifier, le déplacer ou le supprimer, et Modifier à côté d’un groupe pour renommer, déplacer ou supprimer le groupe. Avec la synchronisation des réglages, vos autres appareils ont la même liste.',
+    'Touchez un modèle pour le modifier, le déplacer ou le supprimer, et « Modifier » à côté d’un groupe pour renommer, déplacer ou supprimer le groupe. Avec la synchronisation des réglages, vos autres appareils ont la même liste.',
   'templatesEdit.intro.alone':
-    'Touchez un modèle pour le modifier, le déplacer ou le supprimer, et Modifier à côté d’un groupe pour renommer, déplacer ou supprimer le groupe.',
+    'Touchez un modèle pour le modifier, le déplacer ou le supprimer, et « Modifier » à côté d’un groupe pour renommer, déplacer ou supprimer le groupe.',
   'templatesEdit.intro.mouse':
-    'Cliquez sur un modèle pour le modifier, le déplacer ou le supprimer, et sur Modifier à côté d’un groupe pour renommer, déplacer ou supprimer le groupe. Avec la synchronisation des réglages, vos autres appareils ont la même liste.',
+    'Cliquez sur un modèle pour le modifier, le déplacer ou le supprimer, et sur « Modifier » à côté d’un groupe pour renommer, déplacer ou supprimer le groupe. Avec la synchronisation des réglages, vos autres appareils ont la même liste.',
   'templatesEdit.intro.mouse.alone':
-    'Cliquez sur un modèle pour le modifier, le déplacer ou le supprimer, et sur Modifier à côté d’un groupe pour renommer, déplacer ou supprimer le groupe.',
+    'Cliquez sur un modèle pour le modifier, le déplacer ou le supprimer, et sur « Modifier » à côté d’un groupe pour renommer, déplacer ou supprimer le groupe.',
   'templatesEdit.label': 'Nom',
   'templatesEdit.text': 'Message',
   'templatesEdit.cursor': 'Curseur ici',
@@ -547,7 +547,7 @@ export const messaging: MessageCatalog = {
   'messages.notSent': 'Non envoyé',
   'messages.muted': 'en sourdine',
   'messages.archivedCount': 'Archivées ({count})',
-  'messages.searchAll': 'TOUT',
+  'messages.searchAll': 'TOUS',
   'messages.previewYou': 'Vous : ',
   'messages.textPhone': 'Écrire à un numéro de téléphone',
   'messages.browseGroups': 'Parcourir groupes et réseaux',
@@ -599,7 +599,7 @@ export const messaging: MessageCatalog = {
     'Activé : cet appareil émet un acquittement au nom de cet indicatif dès qu’un message arrive, ce qui met fin aux répétitions de l’expéditeur.\n\nDésactivé : le message s’affiche ici, mais rien n’est renvoyé. La radio de l’expéditeur répète donc, puis signale un échec. Laissez désactivé tant que la radio à qui appartient vraiment cet indicatif est sur l’air et acquitte elle-même : deux stations qui répondent pour un seul indicatif, c’est pire qu’un message à répéter.',
   'identities.section': 'Autres indicatifs',
   'identities.section.info':
-    'D’autres SSID de votre indicatif que cet appareil écoute aussi, comme un digipeater ou un IGate sur une autre machine. Les messages adressés à l’un d’eux arrivent dans une conversation à part, et une réponse y part sous cet indicatif. Fusionner les conversations les place plutôt dans celles de votre station. Depuis cet appareil, ils n’émettent pas de balise, ne servent ni de digipeater ni d’IGate, et n’apparaissent jamais sur la carte.',
+    'D’autres SSID de votre indicatif que cet appareil écoute aussi, comme un digipeater ou un IGate sur une autre machine. Les messages adressés à l’un d’eux arrivent dans une conversation à part, et une réponse y part sous cet indicatif. « Fusionner les conversations » les place plutôt dans celles de votre station. Depuis cet appareil, ils n’émettent pas de balise, ne servent ni de digipeater ni d’IGate, et n’apparaissent jamais sur la carte.',
   'identities.add': 'Ajouter un indicatif',
   'identities.title': 'Autre indicatif',
   'identities.gone': 'Cet indicatif n’est plus dans votre liste.',
@@ -769,7 +769,7 @@ export const messaging: MessageCatalog = {
   'retryOffer.message': '« {text} »',
   'retryOffer.body':
     'Réessayer quand {peer} sera de nouveau entendu sur l’air ? Trois essais au plus dans les deux prochaines semaines.',
-  'retryOffer.accept': 'Réessayer si entendue',
+  'retryOffer.accept': 'Attendre la station',
   'threadFilterBar.show': 'Afficher',
   'threadFilterBar.default': 'PAR DÉFAUT',
   'threadFilterBar.all': 'TOUT',

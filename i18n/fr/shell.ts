@@ -14,7 +14,7 @@ export const shell: MessageCatalog = {
   'notify.channel.netReminder': 'Rappels de réseaux',
   'notify.channel.tncBattery': 'Batterie du TNC',
   'notify.tncBattery.title': 'Batterie faible : {channel}',
-  'notify.tncBattery.body': 'Il reste {percent} % de batterie au TNC ({volts} V).',
+  'notify.tncBattery.body': 'Il reste {percent} % de batterie au TNC ({volts} V).',
   'notify.issPass.title': 'Passage de l’ISS dans {minutes} min',
   'notify.issPass.body': '{duration} min, jusqu’à {elevation}° vers {direction} · 145.825 MHz, chemin ARISS',
   'notify.mobileAlert.where': '{distance} {bearing}',
@@ -39,7 +39,7 @@ export const shell: MessageCatalog = {
   'notify.deliveryFailed.gaveUpBody.computer':
     '« {text} » — trois nouveaux essais faits quand {peer} a été entendu. Cliquez pour réessayer.',
   'notify.action.retryNow': 'Réessayer maintenant',
-  'notify.action.retryWhenHeard': 'Réessayer si entendue',
+  'notify.action.retryWhenHeard': 'Attendre la station',
   'notify.action.stopWaiting': 'Ne plus attendre',
   'notify.action.reply': 'Répondre',
   'notify.action.markRead': 'Marquer comme lu',
@@ -86,7 +86,7 @@ export const shell: MessageCatalog = {
   'more.reset.confirm': 'Réinitialiser',
   'more.radio.emergency': 'URGENCE ACTIVE — votre position est émise',
   'more.radio.connectedNone': 'rien de connecté',
-  'more.radio.connectedSome': '{connected} sur {total} connectés',
+  'more.radio.connectedSome': 'connexions : {connected} sur {total}',
   'more.radio.beaconingOn': 'balise active',
   'more.radio.beaconingOff': 'balise inactive',
   'more.tile.waiting': 'En attente',
@@ -211,7 +211,7 @@ export const shell: MessageCatalog = {
   'engine.locationOff':
     'La localisation est désactivée sur ce téléphone : aucune position ne peut être émise. Activez-la dans les réglages du téléphone.',
   'engine.locationOff.desktop':
-    'Cet ordinateur ne sait pas où il se trouve : aucune position ne peut être émise. Indiquez une position fixe ou branchez un récepteur GPS.',
+    'Cet ordinateur ne sait pas où il se trouve : aucune position ne peut être émise. Indiquez une position fixe ou branchez un récepteur GPS.',
   'engine.locationPermissionNeeded': 'L’accès à la localisation est nécessaire pour émettre votre position.',
   'engine.fetch.status': 'Le serveur a répondu {status}.',
   'engine.fetch.unreachable': 'Le serveur est injoignable. Vérifiez la connexion internet.',
@@ -224,7 +224,7 @@ export const shell: MessageCatalog = {
   'engine.storageNotReady': 'Le stockage n’est pas encore prêt.',
   'engine.background.iosLocationOff': 'La localisation est désactivée : iOS arrête l’application en arrière-plan.',
   'engine.backgroundAlwaysNeeded':
-    'Le fonctionnement en arrière-plan demande un accès à la localisation réglé sur « Toujours ».',
+    'Le fonctionnement en arrière-plan demande un accès à la localisation réglé sur « Toujours ».',
   'callsign.tag.packet': 'PACKET',
   'callsign.copyHint': 'Maintenez pour copier cet indicatif',
   'callsign.openStationA11y': 'Ouvrir la page de la station {callsign}',
@@ -291,7 +291,7 @@ export const shell: MessageCatalog = {
   'tabLock.body': 'Il ne peut fonctionner que dans un onglet à la fois. Utilisez-le ici et l’autre onglet s’arrêtera.',
   'tabLock.useHere': 'Utiliser ici',
   'tabLock.switching': 'Passage à cet onglet…',
-  'tabLock.stuck': 'L’autre onglet n’a pas répondu. Fermez-le, puis appuyez de nouveau sur Utiliser ici.',
+  'tabLock.stuck': 'L’autre onglet n’a pas répondu. Fermez-le, puis appuyez de nouveau sur « Utiliser ici ».',
   'tabLock.lost.title': 'Cette page doit être rechargée',
   'tabLock.lost.body':
     'Le navigateur a fermé le stockage où Quilvane garde ses données. Rien ne peut être enregistré tant que la page n’est pas rechargée.',
@@ -308,7 +308,7 @@ export const shell: MessageCatalog = {
     'Manque ici : l’accès aux fichiers dont la base de données a besoin (OPFS, synchrone)',
   'oldBrowser.refused': 'Quilvane ne peut pas conserver de données ici',
   'oldBrowser.refused.detail':
-    'Il conserve vos messages, stations et réglages dans le navigateur. Les fenêtres privées l’interdisent souvent : ouvrez-le dans une fenêtre ordinaire ou autorisez ce site à stocker des données.',
+    'Il conserve vos messages, stations et réglages dans le navigateur. Les fenêtres privées l’interdisent souvent : ouvrez-le dans une fenêtre ordinaire ou autorisez ce site à stocker des données.',
   'oldBrowser.refused.insecure':
     'Il conserve vos messages, stations et réglages dans le navigateur, qui ne le permet qu’aux adresses commençant par https://. Ouvrez cette page à une telle adresse.',
   'crash.title': 'Cet écran a cessé de fonctionner',
