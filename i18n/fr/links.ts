@@ -20,7 +20,7 @@ export const links: MessageCatalog = {
   'channel.type.aprs-is.detail': 'Le réseau internet d’APRS. Aucune radio nécessaire',
   'channel.missing.title': 'Canal',
   'channel.missing.body': 'Ce canal n’existe plus.',
-  'channel.goneOnly': 'Aucun des canaux choisis pour ceci n’existe plus : aucun n’est utilisé. Choisissez-en un autre.',
+  'channel.goneOnly': 'Aucun des canaux choisis pour ceci n’existe plus : aucun n’est utilisé. Choisissez-en un autre.',
   'channel.displaces': 'L’activer désactive {other} : une seule liaison {type} à la fois',
   'channel.inSet': 'Ce canal fait partie des liaisons',
   'channel.offDetail': 'Désactivé · non connecté, aucune émission',
@@ -29,13 +29,13 @@ export const links: MessageCatalog = {
     'S’affiche partout où ce canal apparaît : l’écran Radio, le choix d’envoi d’une balise, les étiquettes du journal des trames.',
   'channel.carriedBy': 'Passe par',
   'channel.carriedBy.help':
-    'Le changer conserve le nom du canal, sa place dans les choix d’envoi des balises et son historique de trames, ainsi que les réglages de l’ancien type si vous y revenez.',
+    'Si vous le changez, le canal garde son nom, sa place dans les choix d’envoi des balises et son historique de trames. Les réglages de l’ancien type sont conservés pour le cas où vous y reviendriez.',
   'channel.remove': 'RETIRER LE CANAL',
   'channel.remove.confirmTitle': 'Retirer {name} ?',
   'channel.remove.confirmBody':
     'Ses réglages disparaissent avec lui. Les trames déjà notées sur ce canal restent dans le journal ; une balise liée à lui seul ne part plus tant qu’elle n’est pas redirigée.',
   'channel.remove.alsoLimited':
-    'Également limité à ce canal, et à l’arrêt tant que vous n’en choisissez pas un autre : {what}.',
+    'Également limité à ce canal, et à l’arrêt tant que vous n’en choisissez pas un autre : {what}.',
   'channel.remove.keep': 'Le garder',
   'channel.remove.confirm': 'Retirer',
   'channel.describe.line': '{type} · {detail}',
@@ -58,7 +58,7 @@ export const links: MessageCatalog = {
   'channel.txDelay.help':
     'Tonalité envoyée avant les données. En VOX, elle doit aussi passer la radio en émission : si elle est trop courte, le début de chaque trame est perdu. Rien ne le montrera sur ce téléphone ; seules les stations qui n’ont pas pu vous décoder le sauront.',
   'channel.txDelay.help.computer':
-    'Tonalité envoyée avant les données. En VOX, elle doit aussi passer la radio en émission : si elle est trop courte, le début de chaque trame est perdu. Rien ne le montrera sur cet ordinateur ; seules les stations qui n’ont pas pu vous décoder le sauront.',
+    'Tonalité envoyée avant les données. En VOX, elle doit aussi passer la radio en émission : si elle est trop courte, le début de chaque trame est perdu. Rien ne le montrera sur cet ordinateur ; seules les stations qui n’ont pas pu vous décoder le sauront.',
   'channel.txDelay.tnc':
     'Envoyé au TNC à chaque établissement de la liaison. Un TNC qui a son propre délai d’émission peut utiliser le sien.',
   'channel.txDelay.value': '{ms} ms',
@@ -145,9 +145,9 @@ export const links: MessageCatalog = {
   'channel.diagnostics.detail':
     'Un relevé de ce qu’a fait cette liaison, utile quand la radio ne se connecte pas ou reste muette.',
   'channel.diagnostics.help':
-    'L’application garde les 2 000 derniers événements de ce canal, même après un redémarrage : chaque connexion et déconnexion avec sa raison, et chaque trame reçue et envoyée. Les canaux Bluetooth et USB y ajoutent le relevé de leur module, comme les services d’un appareil ou l’ouverture du port. Le journal de l’application s’y joint aussi : messages envoyés et raisons d’attente, station partagée, synchronisation et connexions à APRS-IS. Envoyer à l’assistance joint tout le fichier d’assistance, en commençant par ce canal, à un message de votre conversation avec l’assistance. Partager le fichier remet le même fichier à une autre application, en texte.',
+    'L’application garde les 2 000 derniers événements de ce canal, même après un redémarrage : chaque connexion et déconnexion avec sa raison, et chaque trame reçue et envoyée. Les canaux Bluetooth et USB y ajoutent le relevé de leur module, comme les services d’un appareil ou l’ouverture du port. Le journal de l’application s’y joint aussi : messages envoyés et raisons d’attente, station partagée, synchronisation et connexions à APRS-IS. « Envoyer à l’assistance » joint tout le fichier d’assistance, en commençant par ce canal, à un message de votre conversation avec l’assistance. « Partager le fichier » remet le même fichier à une autre application, en texte.',
   'channel.diagnostics.help.alone':
-    'L’application garde les 2 000 derniers événements de ce canal, même après un redémarrage : chaque connexion et déconnexion avec sa raison, et chaque trame reçue et envoyée. Partager le fichier les remet à une autre application, en texte, avec le journal de l’application.',
+    'L’application garde les 2 000 derniers événements de ce canal, même après un redémarrage : chaque connexion et déconnexion avec sa raison, et chaque trame reçue et envoyée. « Partager le fichier » les remet à une autre application, en texte, avec le journal de l’application.',
   'channel.diagnostics.send': 'ENVOYER À L’ASSISTANCE',
   'channel.diagnostics.share': 'PARTAGER LE FICHIER',
   'channel.diagnostics.downloaded': '{name} téléchargé',
@@ -298,7 +298,7 @@ export const links: MessageCatalog = {
   'audio.route.suspectInput':
     'Le modem écoute par le micro du téléphone, pas par l’appareil que vous avez branché. Choisissez-le ci-dessus ou vérifiez qu’il est bien enfoncé.',
   'audio.route.automaticHelp':
-    'Automatique convient d’ordinaire. Choisissez vous-même si l’indicateur reste plat avec un câble branché.',
+    '« Automatique » convient d’ordinaire. Choisissez vous-même si l’indicateur reste plat avec un câble branché.',
   'audio.route.suspectOutput':
     'L’audio d’émission va à l’écouteur ou au haut-parleur du téléphone. Votre radio ne l’entendra que si son micro est à côté du téléphone.',
   'audio.route.outputNotYet':
@@ -313,9 +313,9 @@ export const links: MessageCatalog = {
   'audio.effort.maximum': 'Maximal',
   'audio.effort.balanced': 'Équilibré',
   'audio.effort.maximum.help':
-    'Fait tourner tous les décodeurs du modem, ce qui décode les trames les plus faibles et les plus déformées. Demande plus de processeur et de batterie à l’écoute.',
+    'Fait tourner tous les décodeurs du modem, ce qui permet de décoder les trames les plus faibles et les plus déformées. Demande plus de processeur et de batterie à l’écoute.',
   'audio.effort.balanced.help':
-    'Fait tourner moins de décodeurs, pour un quart environ du temps de processeur. Sur un canal chargé, il décode environ une trame sur cent de moins que Maximal.',
+    'Fait tourner moins de décodeurs, pour un quart environ du temps de processeur. Sur un canal chargé, il décode environ une trame sur cent de moins que « Maximal ».',
   'audio.mode': 'Modem',
   'audio.mode.vhf1200': 'VHF 1200',
   'audio.mode.hf300': 'HF 300',
@@ -335,11 +335,11 @@ export const links: MessageCatalog = {
   'audio.fx25.strength.32': 'Moyenne',
   'audio.fx25.strength.64': 'Forte',
   'audio.fx25.strength.16.help':
-    'Corrige jusqu’à 8 octets abîmés par trame. Une position prend environ 50 % de temps en plus en VHF, et 70 % en HF.',
+    'Corrige jusqu’à 8 octets abîmés par trame. Une position prend environ 50 % de temps en plus en VHF, et 70 % en HF.',
   'audio.fx25.strength.32.help':
-    'Corrige jusqu’à 16 octets abîmés par trame. Une position prend environ 65 % de temps en plus en VHF, et 90 % en HF.',
+    'Corrige jusqu’à 16 octets abîmés par trame. Une position prend environ 65 % de temps en plus en VHF, et 90 % en HF.',
   'audio.fx25.strength.64.help':
-    'Corrige jusqu’à 32 octets abîmés par trame. Une position prend environ 90 % de temps en plus en VHF, et plus du double en HF.',
+    'Corrige jusqu’à 32 octets abîmés par trame. Une position prend environ 90 % de temps en plus en VHF, et plus du double en HF.',
   'audio.fx25.off':
     'Envoie des trames simples. Les trames FX.25 des autres stations sont tout de même reçues et corrigées.',
   'audio.fx25.help':
@@ -372,7 +372,7 @@ export const links: MessageCatalog = {
   'audio.ptt.cm108.device': 'Carte son du PTT',
   'audio.ptt.cm108.automatic': 'Automatique',
   'audio.ptt.cm108.automatic.help':
-    'Automatique utilise la carte son de type CM108 branchée. S’il y en a plusieurs, choisissez celle qui commande cette radio.',
+    '« Automatique » utilise la carte son de type CM108 branchée. S’il y en a plusieurs, choisissez celle qui commande cette radio.',
   'audio.ptt.cm108.none': 'Aucune carte son de type CM108 n’est branchée. Branchez l’interface, puis actualisez.',
   'audio.ptt.cm108.pin': 'Broche GPIO',
   'audio.ptt.cm108.pin.help':
@@ -387,9 +387,9 @@ export const links: MessageCatalog = {
   'audio.desktop.default': 'Appareil par défaut',
   'audio.desktop.missing': '{name} (non connecté)',
   'audio.desktop.inputHelp':
-    'L’appareil par lequel arrive l’audio de la radio. Appareil par défaut désigne l’entrée dont se sert l’ordinateur, souvent son propre micro.',
+    'L’appareil par lequel arrive l’audio de la radio. « Appareil par défaut » désigne l’entrée dont se sert l’ordinateur, souvent son propre micro.',
   'audio.desktop.outputHelp':
-    'L’appareil qui alimente l’entrée micro de la radio. Appareil par défaut désigne d’ordinaire les haut-parleurs de l’ordinateur.',
+    'L’appareil qui alimente l’entrée micro de la radio. « Appareil par défaut » désigne d’ordinaire les haut-parleurs de l’ordinateur.',
   'audio.desktop.using': 'Utilisé : {name}',
   'audio.desktop.dropped':
     'Cet ordinateur ne suit pas le rythme de l’appareil audio, et du son a été perdu. L’effort d’écoute Équilibré lui en demande moins.',
@@ -407,7 +407,7 @@ export const links: MessageCatalog = {
     'Un autre programme utilise peut-être le PTT de cette carte son. Fermez tout autre logiciel radio, puis actualisez.',
   'audio.desktop.unavailable': 'Le modem audio n’est pas disponible sur cet ordinateur.',
   'audio.desktop.microphone':
-    'macOS demande si le terminal peut utiliser le micro. Autorisez-le : sans lui, la radio n’est pas entendue.',
+    'macOS demande si le terminal peut utiliser le micro. Autorisez-le : sans lui, la radio n’est pas entendue.',
   'audio.desktop.pickFirst': 'Choisissez les appareils audio, puis activez le canal.',
   'audio.desktop.ptt.serial.help':
     'Une ligne de contrôle d’un port série passe la radio en émission, comme le font un Digirig ou un câble CAT.',
@@ -483,19 +483,19 @@ export const links: MessageCatalog = {
   'digipeater.sources.badSsid': 'le SSID doit être entre 0 et 15',
   'digipeater.sources.badWildcard': '* se met à la fin, ou comme SSID',
   'digipeater.counters.repeated': 'Répétées',
-  'digipeater.counters.covered': 'Prises par d’autres',
+  'digipeater.counters.covered': 'Répétées par d’autres',
   'digipeater.counters.covered.detail':
     'Les trames que vous reteniez et qu’un autre digipeater a répétées avant : la vôtre n’est pas partie.',
   'digipeater.limited': {
-    one: '{count} trame n’a pas été répétée : au plus {minute} partent en une minute et {five} en cinq minutes, pour que le canal reste libre pour les autres.',
+    one: '{count} trame n’a pas été répétée : au plus {minute} partent en une minute et {five} en cinq minutes, pour que le canal reste libre pour les autres.',
     other:
-      '{count} trames n’ont pas été répétées : au plus {minute} partent en une minute et {five} en cinq minutes, pour que le canal reste libre pour les autres.',
+      '{count} trames n’ont pas été répétées : au plus {minute} partent en une minute et {five} en cinq minutes, pour que le canal reste libre pour les autres.',
   },
   'digipeater.counters.holding': 'En attente',
   'digipeater.activity': 'Activité',
   'digipeater.activity.empty': 'Rien pour l’instant.',
   'digipeater.activity.repeated': 'Répétée',
-  'digipeater.activity.covered': 'Prise par un autre',
+  'digipeater.activity.covered': 'Répétée par un autre',
   'digipeater.blocker.noCallsign': 'Définissez d’abord l’indicatif de votre station.',
   'digipeater.blocker.noRfChannel': 'Activez d’abord un canal radio. APRS-IS ne suffit pas.',
   'digipeater.blocker.receiveOnly':
@@ -505,7 +505,7 @@ export const links: MessageCatalog = {
     'La liste des stations est vide : rien ne peut être répété. Ajoutez un indicatif ou désactivez la liste.',
   'digipeater.station': 'Station',
   'radio.title': 'Radio',
-  'radio.reconnectAll': 'TOUT RELANCER',
+  'radio.reconnectAll': 'TOUT RECONNECTER',
   'radio.connectionProblem': 'Problème de connexion',
   'radio.emergency.active': 'ACTIVE · votre position est émise',
   'radio.identity': 'Identité de la station',
@@ -539,8 +539,8 @@ export const links: MessageCatalog = {
   'radio.beacon.setCallsign': 'Définissez votre indicatif',
   'radio.beacon.primaryStatus': '{callsign} · {describe}',
   'radio.beacon.sent': 'Envoyées : {count} · dernière balise {age}',
-  'radio.tncBattery': 'Batterie du TNC {percent} % · {volts} V',
-  'radio.tncBattery.onUsb': 'Batterie du TNC {percent} % · {volts} V · alimenté par USB',
+  'radio.tncBattery': 'Batterie du TNC {percent} % · {volts} V',
+  'radio.tncBattery.onUsb': 'Batterie du TNC {percent} % · {volts} V · alimenté par USB',
   'radio.tncBattery.fallbackName': 'TNC',
   'radio.nothingConnected': 'Rien n’est connecté',
   'radio.nothingConnected.noCallsign': 'Rien n’est connecté. Définissez d’abord votre indicatif.',
@@ -600,9 +600,9 @@ export const links: MessageCatalog = {
   'igate.counters.heard': 'Entendues en direct',
   'igate.counters.heard.detail': 'Stations entendues en direct dans les 30 dernières minutes.',
   'igate.limited': {
-    one: '{count} trame n’a pas été transmise à la radio : au plus {minute} partent en une minute et {five} en cinq minutes, pour que le canal reste libre pour les autres.',
+    one: '{count} trame n’a pas été transmise à la radio : au plus {minute} partent en une minute et {five} en cinq minutes, pour que le canal reste libre pour les autres.',
     other:
-      '{count} trames n’ont pas été transmises à la radio : au plus {minute} partent en une minute et {five} en cinq minutes, pour que le canal reste libre pour les autres.',
+      '{count} trames n’ont pas été transmises à la radio : au plus {minute} partent en une minute et {five} en cinq minutes, pour que le canal reste libre pour les autres.',
   },
   'igate.activity': 'Activité',
   'igate.activity.empty': 'Rien pour l’instant.',
@@ -694,7 +694,7 @@ export const links: MessageCatalog = {
     'Votre filtre enregistré contient des termes que l’assistant ne sait pas modifier : il part des valeurs par défaut. Passez à Avancé pour modifier directement le filtre enregistré.',
   'isFilter.ownTraffic': 'Mon trafic',
   'isFilter.ownTraffic.detail':
-    'Tout ce qui vient de {callsign} ou y va, tous SSID. Désactivé, APRS-IS ne peut plus montrer vos propres trames répétées ni remettre les acquittements — les états de remise ne dépendront que de la RF.',
+    'Tout ce qui vient de {callsign} ou lui est adressé, tous SSID confondus. Sans ce réglage, APRS-IS ne peut plus montrer vos propres trames répétées ni remettre les acquittements — les états de remise ne dépendront que de la RF.',
   'isFilter.yourCallsign': 'votre indicatif',
   'isFilter.nearby': 'Trafic proche',
   'isFilter.range.me': 'AUTOUR DE MOI',
@@ -710,7 +710,7 @@ export const links: MessageCatalog = {
   'isFilter.watch.placeholder': 'p. ex. N0CALL*, N0CALL-12',
   'isFilter.prefixes': 'Préfixes d’indicatifs',
   'isFilter.prefixes.note':
-    'Tout ce dont l’indicatif commence par ces lettres. Utile pour un club ou un pays — KO4 entend bien plus de stations qu’on ne croit.',
+    'Tout ce dont l’indicatif commence par ces lettres. Utile pour un club ou un pays — F4 laisse passer bien plus de stations qu’on ne croit.',
   'isFilter.prefixes.placeholder': 'p. ex. F4, F5',
   'isFilter.advanced.note':
     'Le filtre exact envoyé au serveur à la connexion. Les termes sont séparés par des espaces et s’additionnent — chacun laisse passer du trafic à lui seul.',
@@ -782,7 +782,7 @@ export const links: MessageCatalog = {
   'aprsis.section.filter': 'Filtre',
   'aprsis.filter.custom': 'Votre filtre personnalisé est utilisé : le serveur n’envoie que ce qui y correspond.',
   'aprsis.filter.automatic':
-    'Automatique : le trafic à moins de {range} km et tout ce qui vient de votre indicatif ou y va. C’est en suivant votre propre trafic que l’état de remise Répété devient possible.',
+    'Automatique : le trafic à moins de {range} km et tout ce qui vient de votre indicatif ou lui est adressé. C’est en suivant votre propre trafic que l’état de remise Répété devient possible.',
   'aprsis.filter.edit': 'MODIFIER LE FILTRE',
   'aprsis.section.following': 'Suivies temporairement',
   'aprsis.title': 'APRS-IS',

@@ -36,7 +36,7 @@ export const position: MessageCatalog = {
     'Saisissez une ville, un locator comme JO40ic, ou une latitude et une longitude comme 50.11, 8.68.',
   'place.map': 'Carte pour choisir l’endroit',
   'place.set': 'INDIQUER LA POSITION',
-  'place.set.title': 'Où se trouve votre station ?',
+  'place.set.title': 'Où se trouve votre station ?',
   'place.unknown': 'Indiquez votre position pour voir les stations proches de vous',
   'beacon.locate.guess':
     'Cette position n’est qu’une estimation, à {distance} près. C’est trop imprécis pour une balise. Saisissez les coordonnées.',
@@ -47,7 +47,7 @@ export const position: MessageCatalog = {
   'beacon.section.privacy': 'Confidentialité de la position',
   'beacon.precision.exact': 'EXACTE',
   'beacon.precision.exact.detail':
-    'Votre position telle que le GPS la donne, à environ {width}, le plus fin qu’une position APRS puisse porter.',
+    'Votre position telle que le GPS la donne, à {width} près environ, la meilleure précision d’une position APRS.',
   'beacon.precision.1.detail': 'Donne la case de {width} où vous êtes. Assez pour cacher quelle maison est la vôtre.',
   'beacon.precision.2.detail': 'Donne la case de {width} où vous êtes. Votre quartier, pas votre adresse.',
   'beacon.precision.3.detail': 'Donne la case de {width} où vous êtes. À peu près votre ville.',
@@ -56,7 +56,7 @@ export const position: MessageCatalog = {
   'beacon.precision.summary': 'floutage de {width}',
   'beacon.describe.object': 'objet {name}',
   'beacon.describe.position': 'position',
-  'beacon.describe.smart': 'cadence adaptative',
+  'beacon.describe.smart': 'adaptative',
   'beacon.describe.fixed': 'position fixe',
   'beacon.describe.channels': { one: '{count} canal seulement', other: '{count} canaux seulement' },
   'beacon.describe.rfOnly': 'RF seule',
@@ -85,7 +85,7 @@ export const position: MessageCatalog = {
   'beacon.courseSpeed.on': 'Ajoute cap et vitesse à la trame en mouvement',
   'beacon.courseSpeed.off': 'Seulement pour les balises GPS. Une position fixe n’a ni l’un ni l’autre',
   'beacon.freqPlaceholder': 'MHz, ex. 145.500',
-  'beacon.tonePlaceholder': 'CTCSS Hz',
+  'beacon.tonePlaceholder': 'CTCSS',
   'beacon.offsetPlaceholder': 'Shift kHz',
   'beacon.phgPlaceholder': '4 chiffres, p. ex. 5132',
   'beacon.section.path': 'Chemin de digipeaters',
@@ -111,9 +111,9 @@ export const position: MessageCatalog = {
   'beacon.object.info':
     'Un objet place sur la carte autre chose que votre station. Il vous appartient : l’émettre de nouveau le déplace.',
   'beacon.position.info':
-    'GPS suit le téléphone. Une position fixe se passe de GPS, ce qui convient à une station à domicile, à l’objet d’un relais ou au site d’un événement.',
+    '« GPS » suit le téléphone. Une position fixe se passe de GPS, ce qui convient à une station à domicile, à l’objet d’un relais ou au site d’un événement.',
   'beacon.position.info.computer':
-    'GPS suit cet ordinateur. Une position fixe se passe de GPS, ce qui convient à une station à domicile, à l’objet d’un relais ou au site d’un événement.',
+    '« GPS » suit cet ordinateur. Une position fixe se passe de GPS, ce qui convient à une station à domicile, à l’objet d’un relais ou au site d’un événement.',
   'beacon.section.micEStatus': 'Statut Mic-E',
   'beacon.micEStatus.info':
     'L’état de la situation en un mot, que toutes les radios Mic-E affichent à côté de votre indicatif. L’urgence n’est volontairement pas dans cette liste. Elle a son propre écran d’urgence, avec ses garde-fous.',
@@ -132,7 +132,7 @@ export const position: MessageCatalog = {
   'beacon.path.info':
     'Vide : aucune répétition, entendu en direct seulement. WIDE1-1, WIDE2-1 est la norme en mobile ; les stations fixes prennent d’ordinaire WIDE2-1 seul.',
   'beacon.path.info.station': 'Vos messages et acquittements prennent aussi ce chemin.',
-  'beacon.path.info.channel': 'Un canal radio réglé sur Aucun ou sur son propre chemin envoie celui-là.',
+  'beacon.path.info.channel': 'Un canal radio réglé sur « Aucun » ou sur son propre chemin envoie celui-là.',
   'beacon.error.setCallsign': 'Définissez votre indicatif avant d’émettre une balise.',
   'beacon.error.noneEnabled': 'Aucune balise n’est activée.',
   'beacon.error.channelNotUsed': 'Aucune de vos balises activées n’utilise ce canal.',
@@ -205,7 +205,7 @@ export const position: MessageCatalog = {
   'emergency.standDown.refused':
     'Rien ne part sous cet indicatif : aucune balise EMERGENCY CANCELLED n’est envoyée non plus.',
   'emergency.allClearWaits':
-    'EMERGENCY CANCELLED n’est pas encore parti : on vous cherche peut-être toujours. Il partira tout seul dès qu’une liaison pourra émettre. Connectez une radio ou APRS-IS si vous le pouvez.',
+    'EMERGENCY CANCELLED n’est pas encore parti : on vous cherche peut-être toujours. Il partira tout seul dès qu’une liaison pourra émettre. Connectez une radio ou APRS-IS si vous le pouvez.',
   'emergency.elapsed.seconds': '{count} s',
   'emergency.elapsed.minutes': '{count} min',
   'emergency.elapsed.hours': '{hours} h {minutes} min',
