@@ -5,7 +5,7 @@ export const serviceTexts: ServiceTexts = {
   'A weekly text net over APRS, every Thursday from 0000 to 2359 UTC.':
     'Un réseau hebdomadaire par messages APRS, chaque jeudi de 0000 à 2359 UTC.',
   'The net runs on the ANSRVR group HOTG. Checking in subscribes you for 12 hours; a keep-alive keeps you in without announcing you again.':
-    'Le réseau se tient sur le groupe HOTG d’ANSRVR. S’annoncer vous y abonne pour 12 heures ; un signe de vie vous y maintient sans vous annoncer de nouveau.',
+    'Le réseau se tient sur le groupe HOTG d’ANSRVR. En vous annonçant, vous y êtes abonné pour 12 heures ; un signe de vie vous y maintient sans vous annoncer de nouveau.',
   'Check in': 'S’annoncer',
   'Announce yourself to everyone in the net.': 'Annoncez-vous à tous ceux du réseau.',
   'Check-in message': 'Message d’annonce',
@@ -167,7 +167,7 @@ export const serviceTexts: ServiceTexts = {
     'Mettre fin à l’inscription et supprimer tout ce qui est gardé, messages en attente compris.',
   'MAIL Mailbox': 'Boîte MAIL',
   'Leave a message for a station that is off the air. It waits in a mailbox until the station is back.':
-    'Laissez un message à une station absente de l’air. Il l’attend dans une boîte.',
+    'Laissez un message à une station qui n’est pas sur l’air. Il l’attend dans une boîte.',
   'There is no registration. With APMAIL anywhere in your beacon comment, your mail comes as soon as you are heard; otherwise fetch it with APRSM. Mail to a station waits 7 days and mail to a group 3. Membership of a group ends after a day, and mail to a group that you have dropped out of is refused with “You have not joined”.':
     'Il n’y a pas d’inscription. Avec APMAIL n’importe où dans le commentaire de votre balise, votre courrier arrive dès que vous êtes entendu ; sinon, relevez-le avec APRSM. Le courrier pour une station attend 7 jours, celui pour un groupe 3. On reste un jour dans un groupe ; ensuite, le courrier à ce groupe est refusé avec « You have not joined ».',
   'Leave a message': 'Laisser un message',
