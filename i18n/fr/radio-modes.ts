@@ -41,9 +41,9 @@ export const radioModes: MessageCatalog = {
   'sstv.input.channel': 'Un canal audio est en marche : la SSTV écoute par son entrée.',
   'sstv.output.channel': 'Un canal audio est en marche : la SSTV émet par sa sortie, commandée par son PTT.',
   'sstv.input.detail':
-    'Utilisé quand aucun canal audio n’est en marche. Automatique désigne d’ordinaire le micro du téléphone.',
+    'Utilisé quand aucun canal audio n’est en marche. « Automatique » désigne d’ordinaire le micro du téléphone.',
   'sstv.input.detail.computer':
-    'Utilisé quand aucun canal audio n’est en marche. Appareil par défaut désigne d’ordinaire le micro de l’ordinateur.',
+    'Utilisé quand aucun canal audio n’est en marche. « Appareil par défaut » désigne d’ordinaire le micro de l’ordinateur.',
   'sstv.gallery.heading': 'Images reçues',
   'sstv.workspace.live': 'Revenir au direct',
   'sstv.workspace.details': 'Détails',
@@ -162,7 +162,7 @@ export const radioModes: MessageCatalog = {
   'sstv.speaker.noSpeaker': 'Cet appareil n’a pas de haut-parleur.',
   'sstv.speaker.failed': 'Le haut-parleur du téléphone n’a pas pu être ouvert.',
   'sstv.speaker.volume': 'Volume du haut-parleur',
-  'sstv.speaker.percent': '{percent} %',
+  'sstv.speaker.percent': '{percent} %',
   'sstv.speaker.computer': 'Écouter sur les haut-parleurs de l’ordinateur',
   'sstv.speaker.detail.computer': 'Ce qu’entend la SSTV, quand son entrée est un câble ou une carte son vers la radio.',
   'sstv.speaker.refused.computer':
@@ -214,7 +214,7 @@ export const radioModes: MessageCatalog = {
   'files.channel': 'Radio',
   'files.noChannel':
     'Connectez d’abord un canal radio. Les fichiers partent par un TNC ou le modem audio, jamais par internet.',
-  'files.qsy': 'Passez bien sur une fréquence libre avant d’émettre.',
+  'files.qsy': 'Avant d’émettre, passez sur une fréquence libre, hors du canal APRS.',
   'files.sendButton': 'Envoyer le fichier',
   'files.refused.callsign': 'Définissez d’abord votre propre indicatif dans Réglages.',
   'files.refused.held': 'Un autre appareil tient cette station en ce moment.',
@@ -312,7 +312,7 @@ export const radioModes: MessageCatalog = {
   'files.openRadio': 'Ouvrir Radio',
   'files.state.out.queued': 'Partira après {name}',
   'files.state.out.waitingFrequency': 'En attente : {call} envoie un fichier sur cette fréquence',
-  'files.state.out.waitingRadio': 'En attente : la radio est occupée',
+  'files.state.out.waitingRadio': 'En attente : la radio est occupée',
   'files.state.out.pausedRestored': 'En pause depuis la fermeture de l’application',
   'files.state.out.pausedRadio': 'En pause : radio déconnectée',
   'files.state.out.pausedHeld': 'En pause : un autre appareil tient cette station',
@@ -350,7 +350,7 @@ export const radioModes: MessageCatalog = {
   'winlink.problem.busy': 'Winlink envoie encore le dernier message.',
   'winlink.login.heading': 'Identification',
   'winlink.login.info':
-    'Il vous faut d’abord un compte Winlink, créé avec Winlink Express ou Pat. Winlink vous connaît par votre indicatif et vérifie votre mot de passe la première fois que vous lui envoyez quelque chose. Il n’exécute pas cette commande : il demande à la place trois caractères de votre mot de passe. Saisissez le mot de passe entier, ou seulement ces trois caractères, et l’application n’envoie que ces trois-là, mêlés à trois autres au hasard. Le mot de passe ne passe jamais entier sur l’air. Une identification dure environ deux heures, et trois mauvaises réponses bloquent votre indicatif environ deux heures. Tant que vous n’avez pas répondu, Winlink prend le message suivant pour la réponse : rien d’autre ne peut être envoyé d’ici. Avec Mémoriser activé, l’application garde le mot de passe sur cet appareil une fois accepté par Winlink et répond elle-même à chaque vérification suivante, puis renvoie la commande retenue. Il n’est jamais dans une sauvegarde ni synchronisé vers vos autres appareils, et un mot de passe refusé par Winlink n’est pas renvoyé.',
+    'Il vous faut d’abord un compte Winlink, créé avec Winlink Express ou Pat. Winlink vous connaît par votre indicatif et vérifie votre mot de passe la première fois que vous lui envoyez quelque chose. Il n’exécute pas cette commande : il demande à la place trois caractères de votre mot de passe. Saisissez le mot de passe entier, ou seulement ces trois caractères, et l’application n’envoie que ces trois-là, mêlés à trois autres au hasard. Le mot de passe ne passe jamais entier sur l’air. Une identification dure environ deux heures, et trois mauvaises réponses bloquent votre indicatif environ deux heures. Tant que vous n’avez pas répondu, Winlink prend le message suivant pour la réponse : rien d’autre ne peut être envoyé d’ici. Avec « Mémoriser » activé, l’application garde le mot de passe sur cet appareil une fois accepté par Winlink et répond elle-même à chaque vérification suivante, puis renvoie la commande retenue. Il n’est jamais dans une sauvegarde ni synchronisé vers vos autres appareils, et un mot de passe refusé par Winlink n’est pas renvoyé.',
   'winlink.login.unknown': 'Pas encore identifié',
   'winlink.login.in': 'Identifié, reste environ {left}',
   'winlink.login.expired': 'Identification sans doute expirée',
@@ -402,7 +402,7 @@ export const radioModes: MessageCatalog = {
   'winlink.lastReply': 'Winlink a dit, {age} :',
   'winlink.mailbox.heading': 'Boîte',
   'winlink.mailbox.info':
-    'Relever le courrier liste jusqu’à cinq messages en attente, numérotés pour cette liste seulement. Par APRS, Winlink n’envoie que le début d’un long message, et d’un seul tenant : ses sauts de ligne se perdent en route. Lire un message le laisse dans votre boîte Winlink, où Winlink Express ou Pat le téléchargent encore : Fermer ne fait que le replier ici, et seul Supprimer l’en retire, après un second appui. Chaque message lu apparaît aussi dans Messages, une conversation par expéditeur, où vous pouvez répondre. Les heures sont celles de votre fuseau.',
+    '« Relever le courrier » liste jusqu’à cinq messages en attente, numérotés pour cette liste seulement. Par APRS, Winlink n’envoie que le début d’un long message, et d’un seul tenant : ses sauts de ligne se perdent en route. Lire un message le laisse dans votre boîte Winlink, où Winlink Express ou Pat le téléchargent encore : « Fermer » ne fait que le replier ici, et seul « Supprimer » l’en retire, après un second appui. Chaque message lu apparaît aussi dans Messages, une conversation par expéditeur, où vous pouvez répondre. Les heures sont celles de votre fuseau.',
   'winlink.mailbox.waiting': { one: '{count} message en attente', other: '{count} messages en attente' },
   'winlink.mailbox.check': 'RELEVER LE COURRIER',
   'winlink.mailbox.empty': 'Pas de courrier, {age}.',
@@ -461,7 +461,7 @@ export const radioModes: MessageCatalog = {
   'winlink.accept.list': 'M’ENVOYER MA LISTE',
   'winlink.alias.heading': 'Noms enregistrés',
   'winlink.alias.info':
-    'Un nom court pour une adresse, gardé par Winlink. Utilisez-le dans À au lieu de l’adresse entière. Enregistrer un nom qui existe remplace son adresse.',
+    'Un nom court pour une adresse, gardé par Winlink. Utilisez-le dans « À » au lieu de l’adresse entière. Enregistrer un nom qui existe remplace son adresse.',
   'winlink.alias.name': 'Nom',
   'winlink.alias.address': 'Adresse',
   'winlink.alias.save': 'ENREGISTRER',
@@ -523,7 +523,7 @@ export const radioModes: MessageCatalog = {
   'iss.passes.pick': 'Avertir',
   'iss.passes.picked': 'Alerte active',
   'iss.passes.pickHint':
-    'Avertir, sur un passage, demande une notification cinq minutes avant celui-là, quels que soient l’interrupteur et les limites.',
+    '« Avertir », sur un passage, demande une notification cinq minutes avant celui-là, quels que soient l’interrupteur et les limites.',
   'iss.pass.title': 'Passage',
   'iss.pass.when': '{day}, de {from} à {until}',
   'iss.pass.startsIn': 'Se lève dans {time}',
@@ -558,7 +558,7 @@ export const radioModes: MessageCatalog = {
     'Avant chaque passage qui respecte les limites ci-dessous, tant que cet onglet est ouvert',
   'iss.passAlerts.web':
     'Ce navigateur ne peut pas afficher de notifications : il ne peut pas vous avertir d’un passage',
-  'iss.passes.webNote': 'Dans un navigateur, Avertir ne marche que lorsque cet onglet est ouvert.',
+  'iss.passes.webNote': 'Dans un navigateur, « Avertir » ne marche que lorsque cet onglet est ouvert.',
   'iss.passAlerts.lead': 'Minutes avant un passage',
   'iss.passAlerts.lead.detail': 'Choisissez-en plusieurs pour plusieurs notifications par passage',
   'iss.picker.title': 'Choisir une heure',
@@ -676,7 +676,7 @@ export const radioModes: MessageCatalog = {
   'cw.settings.more': 'Augmenter {what}',
   'cw.macros.heading': 'Macros',
   'cw.macros.info':
-    'Une macro place son texte dans le champ à émettre. {MYCALL} est votre indicatif, et {CALL} celui saisi dans Son indicatif.',
+    'Une macro place son texte dans le champ à émettre. {MYCALL} est votre indicatif, et {CALL} celui saisi dans « Son indicatif ».',
   'cw.macros.none': 'Aucune macro.',
   'cw.macros.add': 'Ajouter une macro',
   'cw.macros.reset': 'Rétablir les macros d’origine',

@@ -5,8 +5,8 @@ export const settings: MessageCatalog = {
   'settings.language.title': 'Langue',
   'settings.language.system': 'Auto',
   'settings.language.systemA11y': 'Suivre le réglage du système',
-  'settings.language.systemDetail': 'Comme votre téléphone : {language}',
-  'settings.language.systemDetail.computer': 'Comme votre ordinateur : {language}',
+  'settings.language.systemDetail': 'Comme votre téléphone : {language}',
+  'settings.language.systemDetail.computer': 'Comme votre ordinateur : {language}',
   'settings.language.note':
     'Les termes APRS restent en anglais, et ce qui est reçu sur l’air s’affiche tel quel. Aucun francophone n’a encore relu cette traduction — si un mot sonne faux, dites-le-nous dans Votre avis.',
   'settings.language.note.alone':
@@ -22,7 +22,7 @@ export const settings: MessageCatalog = {
     'Un réseau hebdomadaire par messages APRS, sur le groupe HOTG d’ANSRVR, chaque jeudi de 0000 à 2359 UTC.',
   'settings.thursday.unavailable':
     'Cette version ne peut pas afficher de notifications : elle ne peut rien vous rappeler. Le salon du réseau indique tout de même s’il est en cours.',
-  'settings.thursday.remind': 'Me rappeler quand le réseau est en cours',
+  'settings.thursday.remind': 'M’avertir quand le réseau est en cours',
   'settings.thursday.remindNote': 'Une notification par semaine, pendant le réseau.',
   'settings.thursday.remindNoteWeb':
     'Une notification par semaine, pendant le réseau. Dans un navigateur, elle n’arrive que si cet onglet est ouvert.',
@@ -104,7 +104,7 @@ export const settings: MessageCatalog = {
   'settings.world.off': 'Désactivé — seulement les stations que cet appareil entend',
   'settings.otaRow.detail': 'Vos messages et l’origine de la liste',
   'settings.stationQueries': 'Requêtes des stations',
-  'settings.stationQueries.all': 'Répondues · {received}',
+  'settings.stationQueries.all': 'Avec réponse · {received}',
   'settings.stationQueries.position': 'Position seulement · {received}',
   'settings.stationQueries.others': 'Toutes sauf la position · {received}',
   'settings.stationQueries.ignored': 'Ignorées · {received}',
@@ -142,7 +142,7 @@ export const settings: MessageCatalog = {
   'settings.mapCache.off': 'Désactivé — la carte a partout besoin d’un réseau',
   'settings.mapCache.on': 'Jusqu’à {size} de carte, pour le hors ligne',
   'settings.support': 'Assistance Quilvane',
-  'settings.support.detail': 'Questions, problèmes, idées — Quilvane répond dans une conversation',
+  'settings.support.detail': 'Questions, problèmes, idées — Quilvane répond',
   'settings.backup': 'Sauvegarde',
   'settings.backup.detail': 'Réglages et conversations',
   'settings.packetLog': 'Journal des trames',
@@ -167,7 +167,7 @@ export const settings: MessageCatalog = {
   'settings.messageIdSummary.numbered': 'Numérotés, forme simple pour tous',
   'settings.messageIdSummary.none': 'Sans numéro — rien n’est acquitté',
   'settings.account': 'Compte',
-  'settings.account.detail': 'Facultatif · connexion, mot de passe, validation en deux étapes',
+  'settings.account.detail': 'Facultatif · connexion et mot de passe',
   'settings.offlineMaps.web': 'Des régions entières, enregistrées dans ce navigateur',
   'settings.mapCache.web': 'Conservé par votre navigateur',
   'settings.mapCache.desktop': 'Conservé sur cet ordinateur',
@@ -227,7 +227,7 @@ export const settings: MessageCatalog = {
     'La carte, les messages, les services et les réseaux marchent tous par internet. Ajoutez une radio plus tard sur l’écran Radio.',
   'onboarding.step': 'Étape {n} sur {total}',
   'onboarding.position.body':
-    'Saisissez un lieu ou choisissez-le sur la carte. Vos balises le montrent à tout le monde : un point près de chez vous suffit.',
+    'Saisissez un lieu ou choisissez-le sur la carte. Vos balises le montrent à tout le monde : un point près de chez vous suffit.',
   'onboarding.position.later': 'Pas maintenant',
   'onboarding.backup': 'J’ai une sauvegarde',
   'onboarding.internet.title': 'Internet',
@@ -269,7 +269,7 @@ export const settings: MessageCatalog = {
   'onboarding.identity.beaconing': 'Balise',
   'onboarding.identity.beaconOn': 'Émettre ma position par balise.',
   'onboarding.identity.beaconHint':
-    'Désactivé, votre position n’est pas émise, mais les messages reçus font toujours l’objet d’un accusé de réception. La balise peut être activée à tout moment sur l’écran Radio.',
+    'Si la balise est désactivée, votre position n’est pas émise ; les messages reçus sont tout de même acquittés. Vous pouvez l’activer à tout moment sur l’écran Radio.',
   'onboarding.permissions.title': 'Ce qu’il faut à l’application',
   'onboarding.permissions.body': 'Quatre demandes, et à quoi chacune sert vraiment.',
   'onboarding.permissions.bodyIos': 'Trois demandes, et à quoi chacune sert vraiment.',
@@ -342,7 +342,7 @@ export const settings: MessageCatalog = {
   'dashboard.since': 'Comptés depuis le {date}',
   'dashboard.empty':
     'Rien de compté pour l’instant. Les tuiles se remplissent à mesure que cet appareil entend et envoie.',
-  'dashboard.noTiles': 'Aucune tuile. Touchez Ajouter des tuiles pour en mettre.',
+  'dashboard.noTiles': 'Aucune tuile. Touchez « Ajouter des tuiles » pour en mettre.',
   'dashboard.tile.beacons': 'Balises',
   'dashboard.tile.beacons.detail': 'Balises de position envoyées par cet appareil',
   'dashboard.tile.beaconDistance': 'Distance parcourue',
@@ -418,7 +418,7 @@ export const settings: MessageCatalog = {
   'dashboard.a11y.shape.wide': 'Rendre large',
   'dashboard.a11y.shape.tall': 'Rendre haute',
   'dashboard.a11y.shape.large': 'Rendre grande',
-  'dashboard.a11y.removed': '{label} retiré',
+  'dashboard.a11y.removed': 'Tuile retirée : {label}',
   'dashboard.a11y.chart': '{label} par jour',
   'account.title': 'Compte',
   'account.loadFailed': 'Votre compte n’a pas pu être chargé',
@@ -491,7 +491,7 @@ export const settings: MessageCatalog = {
   'account.reauth.invalid': 'Le mot de passe ou le code est incorrect.',
   'account.section.twoStep': 'Validation en deux étapes',
   'account.twoStep.off.detail':
-    'Désactivée. Une fois activée, la connexion demande aussi un code d’une application d’authentification.',
+    'Désactivée. Si vous l’activez, la connexion demande aussi un code d’une application d’authentification.',
   'account.twoStep.on.detail': 'Activée. La connexion demande un code de votre application d’authentification.',
   'account.twoStep.turnOn': 'Activer',
   'account.twoStep.setup.detail':
@@ -525,7 +525,7 @@ export const settings: MessageCatalog = {
   'account.link.checking': 'Vérification du lien de connexion…',
   'account.link.failed': 'Connexion impossible',
   'account.link.missing': 'Ce lien est incomplet. Rouvrez-le depuis l’e-mail, ou saisissez le code sur l’écran Compte.',
-  'account.link.toAccount': 'Aller à Compte',
+  'account.link.toAccount': 'Aller au compte',
   'account.password.show': 'Afficher',
   'account.password.hide': 'Masquer',
   'backup.title': 'Sauvegarde',
@@ -588,7 +588,7 @@ export const settings: MessageCatalog = {
   'backup.restored': 'Restauré',
   'backup.merged': 'Fusionné',
   'backup.report.settings': { one: '{count} réglage appliqué', other: '{count} réglages appliqués' },
-  'backup.report.settingsKept': ', {count} conservés ici (plus récents)',
+  'backup.report.settingsKept': ', conservés ici car plus récents : {count}',
   'backup.report.messages': { one: '{count} message ajouté', other: '{count} messages ajoutés' },
   'backup.report.messagesSkipped': ', {count} déjà ici',
   'backup.report.threadsNew': { one: ' · {count} nouvelle conversation', other: ' · {count} nouvelles conversations' },
@@ -620,7 +620,7 @@ export const settings: MessageCatalog = {
   'about.desktopUpdate.checking': 'Recherche de mises à jour…',
   'about.desktopUpdate.current': 'À jour',
   'about.desktopUpdate.downloading': 'Téléchargement de la version {version}',
-  'about.desktopUpdate.progress': '{percent} % téléchargés',
+  'about.desktopUpdate.progress': '{percent} % téléchargés',
   'about.desktopUpdate.ready': 'La version {version} est prête',
   'about.desktopUpdate.readyDetail':
     'Redémarrez pour l’installer maintenant. Sinon, elle s’installe au prochain démarrage de l’application, ou quand vous la quittez depuis la zone de notification.',
@@ -631,7 +631,7 @@ export const settings: MessageCatalog = {
   'about.desktopUpdate.failed': 'Recherche de mises à jour impossible',
   'about.desktopUpdate.failedDetail': 'L’application réessaie d’elle-même au bout de quelques heures.',
   'about.desktopUpdate.takenBack':
-    'La version {version} n’a pas fonctionné sur cet ordinateur : la station est revenue à celle-ci. Elle se mettra de nouveau à jour dès qu’il y en aura une plus récente.',
+    'La version {version} n’a pas fonctionné sur cet ordinateur : la station est revenue à celle-ci. Elle se mettra de nouveau à jour dès qu’il y en aura une plus récente.',
   'about.desktopUpdate.cancel': 'Pas maintenant',
   'about.desktopBundle.ready': 'Une mise à jour est prête',
   'about.desktopBundle.readyDetail':
@@ -684,12 +684,12 @@ export const settings: MessageCatalog = {
   'remote.reason.noRadio': '{holder} n’a aucune radio connectée.',
   'remote.reason.noLink': '{holder} n’a rien de connecté.',
   'remote.reason.noInternet': '{holder} n’est pas connecté à APRS-IS.',
-  'remote.reason.sendVia': 'Vérifiez Envoyer par dans les réglages Messages de {holder}.',
+  'remote.reason.sendVia': 'Vérifiez « Envoyer par » dans les réglages Messages de {holder}.',
   'remote.reason.path': 'Votre chemin exclut APRS-IS, et {holder} n’a qu’APRS-IS.',
   'remote.reason.held': '{holder} ne peut pas émettre pour cette station en ce moment.',
   'remote.reason.address': 'L’adresse n’est pas un indicatif.',
   'remote.reason.notTaking':
-    '{holder} ne reçoit pas les messages de vos autres appareils. Sur {holder}, réglez Messages sur Les deux ou Recevoir dans Synchronisation des réglages.',
+    '{holder} ne reçoit pas les messages de vos autres appareils. Sur {holder}, réglez « Messages » sur « Les deux » ou « Recevoir » dans Synchronisation des réglages.',
   'remote.relay.uploading': 'Pas encore transmis à {holder}',
   'remote.relay.waiting': 'En attente de {holder}',
   'remote.relay.quiet': '{holder} ne s’est pas signalé depuis {age}. Il est peut-être éteint ou hors réseau.',
@@ -771,7 +771,7 @@ export const settings: MessageCatalog = {
     'TNC, liaisons Bluetooth et USB, APRS-IS, IGate et digipeater. Le plus souvent propres à un appareil.',
   'sync.cat.device': 'Cet appareil',
   'sync.cat.device.detail':
-    'Écran allumé, rotation de l’écran, marche en arrière-plan, taille du cache de la carte et affichage en voiture.',
+    'Écran allumé, rotation de l’écran, fonctionnement en arrière-plan, taille du cache de la carte et affichage en voiture.',
   'update.dev': 'Pas dans une version de développement',
   'update.dev.detail':
     'Les mises à jour sont désactivées quand l’application vient du serveur de développement. Rechargez-la depuis ce serveur.',
@@ -782,7 +782,7 @@ export const settings: MessageCatalog = {
   'update.ready.detail':
     'Elle est téléchargée et sera utilisée au prochain démarrage de l’application. L’application peut aussi redémarrer d’elle-même pour l’appliquer quand personne ne s’en sert.',
   'update.downloading': 'Téléchargement…',
-  'update.downloading.pct': 'Téléchargement… {pct} %',
+  'update.downloading.pct': 'Téléchargement… {pct} %',
   'update.downloading.detail': 'Quitter cet écran ne l’annule pas.',
   'update.checking': 'Vérification…',
   'update.checking.detail': 'On demande au serveur s’il existe plus récent pour cette version.',
@@ -837,7 +837,7 @@ export const settings: MessageCatalog = {
   'background.cost.drain':
     'Garder la liaison ouverte tient le processeur légèrement éveillé : la batterie se vide plus vite qu’avec l’application fermée, surtout s’il y a beaucoup de trafic.',
   'background.cost.swipe':
-    'Elle continue après que vous l’avez balayée de la liste. Pour l’arrêter, désactivez cet interrupteur. La notification fait foi : si elle a disparu, vous ne recevez pas.',
+    'L’application continue après que vous l’avez balayée de la liste. Pour l’arrêter, désactivez cet interrupteur. La notification fait foi : si elle a disparu, vous ne recevez pas.',
   'background.cost.oem':
     'Certains téléphones gèlent d’eux-mêmes des applications, en plus d’Android (Samsung parle d’« applications en veille »). Si le journal des trames montre encore des pauses de réception avec tout ce qui précède activé, excluez-y aussi Quilvane.',
   'background.web':
@@ -862,7 +862,7 @@ export const settings: MessageCatalog = {
   'sideload.install': 'Installer',
   'sideload.later': 'Plus tard',
   'sideload.downloading': 'Téléchargement…',
-  'sideload.downloadingPercent': 'Téléchargement… {percent} %',
+  'sideload.downloadingPercent': 'Téléchargement… {percent} %',
   'sideload.checking': 'Vérification du téléchargement…',
   'sideload.ready': 'Téléchargé. Touchez Installer pour terminer.',
   'sideload.installing': 'En attente de l’installation par Android…',

@@ -18,5 +18,5 @@ export const thisStation: MessageCatalog = {
     'La mémoire de la station était endommagée et ses réglages ne sont plus lisibles : c’est pourquoi elle les redemande. Les messages et les trames qui ont pu être lus sont toujours là.',
   'thisStation.newer': 'Une version plus récente a utilisé la mémoire de cette station',
   'thisStation.newer.detail':
-    'Cette version pourrait perdre ce qu’elle ne connaît pas : le fichier a donc d’abord été copié sous le nom {file}.',
+    'Cette version pourrait perdre ce qu’elle ne connaît pas : le fichier a donc d’abord été copié sous le nom {file}.',
 };
