@@ -775,7 +775,7 @@ export const links: MessageCatalog = {
   'aprsis.region.customA11y': 'Server personalizzato',
   'aprsis.custom.help': 'Qualsiasi server APRS-IS: quello di un radioclub, o un host Tier 2 preciso.',
   'aprsis.following.help':
-    'Stazioni lavorate in Quorvik, sentite in una net in cui ha scritto o a cui ha chiesto la posizione, aggiunte al filtro del server perché il loro traffico arrivi sulla Sua mappa da ovunque. Ognuna esce da sola. Nulla viene seguito per sempre.',
+    'Stazioni lavorate in Quorvik, sentite in un net in cui ha scritto o a cui ha chiesto la posizione, aggiunte al filtro del server perché il loro traffico arrivi sulla Sua mappa da ovunque. Ognuna esce da sola. Nulla viene seguito per sempre.',
   'aprsis.following.until': 'fino alle {time}',
   'aprsis.following.net': '#{group} · ',
   'aprsis.section.filter': 'Filtro',

@@ -479,8 +479,8 @@ export const messaging: MessageCatalog = {
   'templates.sota-summit': 'SOTA in vetta',
   'templates.qsy': 'QSY',
   'templates.packing-up': 'Smontaggio',
-  'templates.net-checkin': 'Annunciarsi nella net',
-  'templates.net-out': 'Lasciare la net',
+  'templates.net-checkin': 'Annunciarsi nel net',
+  'templates.net-out': 'Lasciare il net',
   'templates.ok': 'Sto bene',
   'templates.delayed': 'In ritardo ma al sicuro',
   'templates.assistance': 'Serve aiuto',
@@ -494,7 +494,7 @@ export const messaging: MessageCatalog = {
   'templates.text.qsy': 'QSY a {} - cambio ora',
   'templates.text.packing-up': 'Sto smontando, QRT tra 15 min. Grazie a tutti',
   'templates.text.net-checkin': 'Mi annuncio da {}',
-  'templates.text.net-out': 'Lascio la net, 73',
+  'templates.text.net-out': 'Lascio il net, 73',
   'templates.text.ok': 'Sto bene. Non serve aiuto. Posizione nel mio beacon',
   'templates.text.delayed': 'In ritardo ma al sicuro. Non mandate soccorsi. Vi aggiorno',
   'templates.text.assistance': 'Serve aiuto alla posizione del mio beacon. Nessun pericolo di vita',
@@ -565,7 +565,7 @@ export const messaging: MessageCatalog = {
   'messages.empty.bulletin.title': 'Nessun bollettino sentito.',
   'messages.empty.bulletin.body':
     'I bollettini vanno a tutti quelli a portata e non a Lei, quindi arrivano solo quando qualcuno nelle vicinanze ne invia uno.',
-  'messages.empty.net.title': 'Non è ancora in nessuna net.',
+  'messages.empty.net.title': 'Non è ancora in nessun net.',
   'messages.empty.net.body':
     'Si unisca a un gruppo su ANSRVR: diventa una stanza qui, dove tutti i partecipanti parlano in un solo posto.',
   'messages.empty.only.title': 'Niente in {label}.',

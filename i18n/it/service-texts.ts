@@ -3,23 +3,23 @@ import type { ServiceTexts } from '../catalog';
 export const serviceTexts: ServiceTexts = {
   '#APRSThursday': '#APRSThursday',
   'A weekly text net over APRS, every Thursday from 0000 to 2359 UTC.':
-    'Una net settimanale di testo via APRS, ogni giovedì dalle 0000 alle 2359 UTC.',
+    'Un net settimanale di testo via APRS, ogni giovedì dalle 0000 alle 2359 UTC.',
   'The net runs on the ANSRVR group HOTG. Checking in subscribes you for 12 hours; a keep-alive keeps you in without announcing you again.':
-    'La net si tiene sul gruppo HOTG di ANSRVR. Annunciandosi è iscritto per 12 ore; un segno di vita La tiene dentro senza annunciarLa di nuovo.',
+    'Il net si tiene sul gruppo HOTG di ANSRVR. Annunciandosi è iscritto per 12 ore; un segno di vita La tiene dentro senza annunciarLa di nuovo.',
   'Check in': 'Annunciati',
-  'Announce yourself to everyone in the net.': 'Si annuncia a tutti quelli della net.',
+  'Announce yourself to everyone in the net.': 'Si annuncia a tutti quelli del net.',
   'Check-in message': 'Messaggio di annuncio',
   'Operators usually give their name and where they are.': 'Di solito si dice il nome e dove ci si trova.',
   'Ann in Springfield, 73 to all': 'Anna da Parma, 73 a tutti',
-  'Stay in the net': 'Resta nella net',
-  'Stay for 12 more hours without messaging the net.': 'Resta altre 12 ore senza scrivere alla net.',
-  'Leave the net': 'Lascia la net',
-  'Stop receiving what is sent to the net.': 'Non riceve più ciò che arriva alla net.',
+  'Stay in the net': 'Resta nel net',
+  'Stay for 12 more hours without messaging the net.': 'Resta altre 12 ore senza scrivere al net.',
+  'Leave the net': 'Lascia il net',
+  'Stop receiving what is sent to the net.': 'Non riceve più ciò che arriva al net.',
   '#APRSThursday Logger': 'Log di #APRSThursday',
   'Logs your #APRSThursday check-in without relaying it to the group.':
     'Registra il Suo annuncio a #APRSThursday senza inoltrarlo al gruppo.',
   'Your check-in reaches the log of the net and its published list, but no subscriber. So nobody answers it.':
-    'Il Suo annuncio finisce nel log della net e nell’elenco pubblicato, ma non arriva a nessun iscritto. Quindi nessuno risponde.',
+    'Il Suo annuncio finisce nel log del net e nell’elenco pubblicato, ma non arriva a nessun iscritto. Quindi nessuno risponde.',
   'Log a check-in': 'Registra un annuncio',
   'Record your check-in quietly.': 'Registra il Suo annuncio senza disturbare nessuno.',
   'The text appears on the published log.': 'Il testo compare nel log pubblicato.',
@@ -86,7 +86,7 @@ export const serviceTexts: ServiceTexts = {
   'Send a message to everyone in a group. You join it if you are not in it yet.':
     'Invia un messaggio a tutti quelli di un gruppo. Se non ne fa ancora parte, si unisce.',
   Group: 'Gruppo',
-  'The name of the group. HOTG is the #APRSThursday net.': 'Il nome del gruppo. HOTG è la net #APRSThursday.',
+  'The name of the group. HOTG is the #APRSThursday net.': 'Il nome del gruppo. HOTG è il net #APRSThursday.',
   'Join a group': 'Unisciti a un gruppo',
   'Receive what is sent to a group for 12 hours, without sending anything to it.':
     'Riceve per 12 ore ciò che arriva a un gruppo, senza inviargli nulla.',

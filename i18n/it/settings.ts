@@ -19,18 +19,18 @@ export const settings: MessageCatalog = {
   'settings.thursdayRow.on': 'Promemoria · {time}',
   'settings.thursdayRow.off': 'Nessun promemoria',
   'settings.thursday.intro':
-    'Una net settimanale di testo APRS sul gruppo HOTG di ANSRVR, ogni giovedì dalle 0000 alle 2359 UTC.',
+    'Un net settimanale di testo APRS sul gruppo HOTG di ANSRVR, ogni giovedì dalle 0000 alle 2359 UTC.',
   'settings.thursday.unavailable':
-    'Questa versione non può inviare notifiche, quindi non può ricordarglielo. La stanza della net mostra comunque se è in corso.',
-  'settings.thursday.remind': 'Ricordami quando c’è la net',
-  'settings.thursday.remindNote': 'Una notifica a settimana, mentre la net è in corso.',
+    'Questa versione non può inviare notifiche, quindi non può ricordarglielo. La stanza del net mostra comunque se è in corso.',
+  'settings.thursday.remind': 'Ricordami quando c’è il net',
+  'settings.thursday.remindNote': 'Una notifica a settimana, mentre il net è in corso.',
   'settings.thursday.remindNoteWeb':
-    'Una notifica a settimana, mentre la net è in corso. In un browser arriva solo finché questa scheda è aperta.',
+    'Una notifica a settimana, mentre il net è in corso. In un browser arriva solo finché questa scheda è aperta.',
   'settings.thursday.off': 'Spento',
   'settings.thursday.nextAt': 'Prossimo promemoria {when}',
   'settings.thursday.timeLabel': 'Ora del giorno',
   'settings.thursday.timeNote':
-    'Secondo il Suo orologio. La net si tiene il giovedì UTC, che non è giovedì ovunque: nelle Americhe un promemoria serale cade di mercoledì. La data qui sopra è il giorno in cui arriverà.',
+    'Secondo il Suo orologio. Il net si tiene il giovedì UTC, che non è giovedì ovunque: nelle Americhe un promemoria serale cade di mercoledì. La data qui sopra è il giorno in cui arriverà.',
   'settings.thursday.pick': 'Ricordamelo alle',
   'settings.section.privacy': 'Privacy',
   'settings.section.map': 'Mappa',
@@ -202,7 +202,7 @@ export const settings: MessageCatalog = {
   'onboarding.showcase.services': 'Servizi',
   'onboarding.showcase.servicesWhat': 'Meteo, ripetitori, SMS, e-mail e Winlink via APRS, da compilare come moduli.',
   'onboarding.showcase.nets': 'Net e gruppi',
-  'onboarding.showcase.netsWhat': 'Si annunci in una net e la segua come una stanza.',
+  'onboarding.showcase.netsWhat': 'Si annunci in un net e lo segua come una stanza.',
   'onboarding.showcase.messageIn': 'QSL in vetta, 73',
   'onboarding.showcase.messageOut': 'Ora salgo a Bald Knob',
   'onboarding.showcase.serviceForm': 'Ripetitori più vicini',

@@ -206,7 +206,7 @@ export const stations: MessageCatalog = {
   'map.place.beacon': 'Beacon da qui',
   'map.place.beaconDetail': 'Un rapporto di posizione da questo punto fisso — una stazione, una vetta, un sito.',
   'map.place.object': 'Metti un oggetto',
-  'map.place.objectDetail': 'Qualcosa con un nome in questo punto — un posto di soccorso, una net, un incidente.',
+  'map.place.objectDetail': 'Qualcosa con un nome in questo punto — un posto di soccorso, un net, un incidente.',
   'map.place.station': 'La mia stazione è qui',
   'map.place.stationDetail':
     'Il beacon di stazione usa questo punto fisso invece del GPS. Resta attivo o spento com’è.',
