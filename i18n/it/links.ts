@@ -36,7 +36,7 @@ export const links: MessageCatalog = {
   'channel.remove.confirmBody':
     'Le sue impostazioni spariscono con esso. I pacchetti già registrati su questo canale restano nel registro; un beacon legato solo ad esso non parte più finché non ne sceglie un altro.',
   'channel.remove.alsoLimited':
-    'Anche questo è limitato ad esso e resta fermo finché non sceglie un altro canale: {what}.',
+    'Si ferma anche ciò che usa solo questo canale, finché non ne sceglie un altro: {what}.',
   'channel.remove.keep': 'Tieni',
   'channel.remove.confirm': 'Rimuovi',
   'channel.describe.line': '{type} · {detail}',
@@ -287,8 +287,8 @@ export const links: MessageCatalog = {
     other: '{count} pacchetti sono arrivati corrotti. Il segnale passa — provi ad abbassare il volume della radio.',
   },
   'audio.health.mostlyCorrupt':
-    '{decoded} decodificati, {corrupt} corrotti. Più errori che successi di solito significa un livello d’ingresso troppo alto.',
-  'audio.health.ok': '{decoded} decodificati, {corrupt} corrotti.',
+    'Decodificati: {decoded}, corrotti: {corrupt}. Più errori che successi di solito significa un livello d’ingresso troppo alto.',
+  'audio.health.ok': 'Decodificati: {decoded}, corrotti: {corrupt}.',
   'audio.needsEnabled':
     'Attivi il canale per regolare il modem: misuratore di segnale, dispositivi audio e PTT hanno senso solo quando è in funzione.',
   'audio.noMic':
@@ -439,7 +439,7 @@ export const links: MessageCatalog = {
     'Nessuna regola. I pacchetti indirizzati al Suo nominativo vengono comunque ripetuti — per questo non serve mai una regola.',
   'digipeater.rules.add': 'Aggiungi una regola',
   'digipeater.rules.remove': 'Rimuovi',
-  'digipeater.rule.enabled': 'Attivo',
+  'digipeater.rule.enabled': 'Attiva',
   'digipeater.rule.alias': 'Alias',
   'digipeater.rule.alias.detail': 'Il nome nel path a cui risponde: WIDE, TRACE, un alias regionale o un nominativo.',
   'digipeater.rule.aliasType': 'Corrispondenza',
@@ -468,7 +468,7 @@ export const links: MessageCatalog = {
   'digipeater.rule.does.repeat': 'Ripeti',
   'digipeater.rule.does.repeatAfter': 'Ripeti, dopo {seconds} s',
   'digipeater.rule.does.drop': 'Ignorato',
-  'digipeater.rule.does.off': 'Spento',
+  'digipeater.rule.does.off': 'Disattivata',
   'digipeater.rule.bridged': 'in uscita su {channel}',
   'digipeater.sourcesOnly': 'Solo queste stazioni',
   'digipeater.sourcesOnly.detail':
@@ -538,7 +538,7 @@ export const links: MessageCatalog = {
   'radio.beaconing.locationOffLong': 'Attivi · localizzazione disattivata, non si trasmette nulla',
   'radio.beacon.setCallsign': 'Imposti il Suo nominativo',
   'radio.beacon.primaryStatus': '{callsign} · {describe}',
-  'radio.beacon.sent': '{count} inviati · ultimo beacon {age}',
+  'radio.beacon.sent': 'Inviati: {count} · ultimo beacon {age}',
   'radio.tncBattery': 'Batteria del TNC {percent}% · {volts} V',
   'radio.tncBattery.onUsb': 'Batteria del TNC {percent}% · {volts} V · alimentato da USB',
   'radio.tncBattery.fallbackName': 'TNC',
@@ -693,7 +693,7 @@ export const links: MessageCatalog = {
     'Il filtro salvato usa termini che la modalità guidata non sa modificare, quindi parte dai valori predefiniti. Passi ad Avanzato per modificare direttamente il filtro salvato.',
   'isFilter.ownTraffic': 'Il mio traffico',
   'isFilter.ownTraffic.detail':
-    'Tutto ciò che va o viene da {callsign}, con qualsiasi SSID. Se lo disattiva, APRS-IS non può mostrare i Suoi pacchetti ripetuti né consegnare gli ack — gli stati di consegna si baseranno solo su RF.',
+    'Tutto ciò che ha {callsign} come mittente o destinatario, con qualsiasi SSID. Se lo disattiva, APRS-IS non può mostrare i Suoi pacchetti ripetuti né consegnare gli ack — gli stati di consegna si baseranno solo su RF.',
   'isFilter.yourCallsign': 'il Suo nominativo',
   'isFilter.nearby': 'Traffico vicino',
   'isFilter.range.me': 'INTORNO A ME',
@@ -733,7 +733,7 @@ export const links: MessageCatalog = {
     'Nessun termine b/ per il Suo nominativo — via APRS-IS non vedrà i Suoi pacchetti ripetuti né gli ack in arrivo, quindi gli stati di consegna si baseranno solo su RF.',
   'transport.state.pairing': 'ABBINAMENTO',
   'transport.state.quiet': 'COLLEGATO · SILENZIO',
-  'transport.counters': '{received} ricevuti · {sent} inviati',
+  'transport.counters': 'ricevuti {received} · inviati {sent}',
   'transport.counters.lastHeard': ' · ultimo ascolto {age} fa',
   'transport.counters.receiveOnly': ' · SOLO RICEZIONE',
   'transport.counters.loginUnverified': ' · ACCESSO NON VERIFICATO',
@@ -756,7 +756,7 @@ export const links: MessageCatalog = {
   'transport.callsignTaken.explain':
     'Un altro programma accede a questo server esattamente con il Suo nominativo. Finché è collegato, il server scarta tutto ciò che trasmette. Lo chiuda o gli dia un altro SSID, poi ricolleghi.',
   'transport.ble.hungUp':
-    'La radio ha chiuso il collegamento appena aperto. Se va abbinata, la metta in modo abbinamento, poi ricolleghi.',
+    'La radio ha chiuso il collegamento appena aperto. Se va abbinata, la metta in modalità di abbinamento, poi ricolleghi.',
   'transport.lastError': 'Ultimo tentativo: {error}',
   'transport.reconnect': 'RICOLLEGA',
   'transport.reconnecting': 'COLLEGAMENTO…',

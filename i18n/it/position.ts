@@ -78,7 +78,7 @@ export const position: MessageCatalog = {
   'beacon.field.highSpeed': 'Velocità alta (vale il ritmo veloce), {unit}',
   'beacon.field.lowSpeed': 'Velocità bassa (conta come fermo), {unit}',
   'beacon.field.minTurn': 'Angolo minimo di curva, gradi',
-  'beacon.field.turnSlope': 'Pendenza di curva',
+  'beacon.field.turnSlope': 'Fattore di curva (turn slope)',
   'beacon.field.minTurnTime': 'Secondi minimi tra beacon in curva',
   'beacon.section.onAir': 'In aria',
   'beacon.courseSpeed': 'Includi velocità e direzione',
@@ -154,15 +154,15 @@ export const position: MessageCatalog = {
   'beacon.fixed.mapHint.mouse': 'Faccia clic sulla mappa per impostare la posizione.',
   'emergency.title': 'BEACON DI EMERGENZA',
   'emergency.notARescue':
-    'Quilvane non è un servizio di soccorso e non ne sostituisce uno. Nessuno sorveglia questa app, nessuno manda soccorsi, e nulla in essa è fatto o certificato per la salvaguardia della vita — se la Sua vita può dipendere dall’essere trovato, porti con sé un messenger satellitare o un localizzatore personale (PLB), e se può telefonare, lo faccia per prima cosa. Questa schermata esiste solo per il caso in cui ciò che ha sia la radio.',
+    'Quilvane non è un servizio di soccorso e non ne sostituisce uno. Nessuno sorveglia questa app, nessuno manda soccorsi, e nulla in essa è fatto o certificato per la salvaguardia della vita — se la Sua vita può dipendere dall’essere trovato, porti con sé un messenger satellitare o un localizzatore personale (PLB), e se può telefonare, lo faccia per prima cosa. Questa schermata esiste solo per il caso in cui la radio sia tutto ciò che ha.',
   'emergency.whatItDoes':
     'Che cosa fa: trasmette un’emergenza APRS — il Suo nominativo e la posizione esatta, circa ogni minuto, su ogni collegamento aperto — segnalata in modo che radio, app e siti a portata diano l’allarme. Raggiunge chi si trova in ascolto, e non è garantito che ci sia qualcuno. Continua a trasmettere in background e dopo i riavvii finché non la termina.',
   'emergency.falseAlarm': 'Una falsa emergenza in radio è una cosa seria. La attivi solo se ha bisogno di aiuto.',
   'emergency.message': 'Messaggio inviato con ogni beacon (facoltativo)',
   'emergency.message.placeholder': 'es. 2 a bordo, un ferito',
-  'emergency.carriers': 'Che cosa lo porterebbe ora',
+  'emergency.carriers': 'Da quali collegamenti partirebbe',
   'emergency.carriers.none':
-    'Nulla di collegato può trasmettere. Se la attiva ora non parte nulla finché non si apre una radio o un collegamento APRS-IS che possa trasmettere — il beacon riprova ogni minuto.',
+    'Nulla di collegato può trasmettere. Se la attiva ora non parte nulla finché non si collega una radio, o APRS-IS con la trasmissione attiva — il beacon riprova ogni minuto.',
   'emergency.exactPosition':
     'Si invia la Sua posizione esatta, ignorando ogni impostazione di privacy — un’emergenza serve a farLa trovare.',
   'emergency.hold': 'PREMI 3 s PER ATTIVARE',
@@ -171,7 +171,8 @@ export const position: MessageCatalog = {
     'Tenga premuto per tre secondi, poi prema il pulsante di trasmissione che appare. Se rilascia prima, si annulla.',
   'emergency.armed': 'PRONTO — TOCCA PER ANNULLARE',
   'emergency.start': 'TRASMETTI EMERGENZA',
-  'emergency.start.help': 'Trasmette subito e continua finché non la termina. Si annulla da sola se non fa nulla.',
+  'emergency.start.help':
+    'Trasmette subito e continua finché non preme TERMINA EMERGENZA. Se ora non preme nulla, l’attivazione si annulla da sola.',
   'emergency.callsign.placeholder':
     '{call} è un segnaposto, non un nominativo, quindi non si può trasmettere nessun beacon di emergenza.',
   'emergency.callsign.unusable':
@@ -306,5 +307,5 @@ export const position: MessageCatalog = {
   'beaconSend.allEmpty': 'Nessun collegamento ha accettato il beacon',
   'beaconSend.nothingAccepted': 'Il beacon non è stato accettato — {named}{more}',
   'beaconSend.notEverywhere': 'Inviato, ma non ovunque — {named}{more}',
-  'beaconSend.moreFailures': ' (+{count} altri)',
+  'beaconSend.moreFailures': ' (+{count} in più)',
 };
