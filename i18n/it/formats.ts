@@ -1,7 +1,7 @@
 import type { MessageCatalog } from '../catalog';
 
 export const formats: MessageCatalog = {
-  'time.justNow': 'proprio ora',
+  'time.justNow': 'adesso',
   'time.minutesAgo': '{count} min fa',
   'time.hoursAgo': '{count} h fa',
   'time.now': 'ora',

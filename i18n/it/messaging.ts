@@ -100,7 +100,7 @@ export const messaging: MessageCatalog = {
   'thread.support.file.body': 'File di assistenza allegato.',
   'thread.bulletin.notice':
     'Ciò che invia qui va a tutte le stazioni a portata, non a una persona. I bollettini non vengono confermati.',
-  'thread.bulletin.mutedSuffix': ' Pubblicando, questa stanza silenziata torna nell’elenco Messaggi.',
+  'thread.bulletin.mutedSuffix': ' Se pubblica, questa stanza silenziata torna nell’elenco Messaggi.',
   'thread.note.support.title': 'Ancora niente inviato.',
   'thread.note.support.body':
     'Questo va a Quilvane via internet, non via radio, e la risposta torna qui. Solo testo — se un’immagine spiega meglio, scriva a {email}.',
@@ -146,10 +146,10 @@ export const messaging: MessageCatalog = {
   'thread.menu.retransmit.pending':
     'Trasmette subito di nuovo senza attendere il prossimo tentativo. Usa lo stesso numero di messaggio, quindi un ack tardivo vale ancora.',
   'thread.watch.line': {
-    one: 'Riprova quando si sente {peer} · un tentativo rimasto',
-    other: 'Riprova quando si sente {peer} · {count} tentativi rimasti',
+    one: 'Riprova quando ricompare {peer} · un tentativo rimasto',
+    other: 'Riprova quando ricompare {peer} · {count} tentativi rimasti',
   },
-  'thread.menu.retryWhenHeard': 'Riprova quando si sente',
+  'thread.menu.retryWhenHeard': 'Riprova quando ricompare',
   'thread.menu.retryWhenHeard.detail':
     'Attende che {peer} si senta in aria, poi trasmette di nuovo. Fino a tre tentativi in due settimane.',
   'thread.menu.stopWaiting': 'Non attendere più',
@@ -277,7 +277,7 @@ export const messaging: MessageCatalog = {
   'messagesSettings.sendVia.everywhere': 'Ogni canale collegato, compresi quelli che aggiungerà.',
   'messagesSettings.sendVia.named':
     'Solo i canali indicati sopra. Se nessuno è collegato, il messaggio attende — non passa a un altro canale.',
-  'messagesSettings.retry.title': 'Riprova quando si sente',
+  'messagesSettings.retry.title': 'Riprova quando ricompare',
   'messagesSettings.retry.intro':
     'Un messaggio che esaurisce i tentativi può attendere che la sua stazione si senta di nuovo, poi riprovare una volta. Fino a tre tentativi in due settimane, distanziati per non consumarli tutti in una sera.',
   'messagesSettings.notify.title': 'Notifiche del browser',
@@ -304,9 +304,9 @@ export const messaging: MessageCatalog = {
   'messagesSettings.groups.on': 'Attivi: {names}',
   'messagesSettings.groups.off': 'Disattivati: {names}',
   'messagesSettings.retry.ios':
-    'iOS può sospendere l’app quando è in background. I tentativi che scadono nel frattempo partono quando la riapre.',
+    'iOS può sospendere l’app quando è in background. I tentativi previsti nel frattempo partono quando la riapre.',
   'messagesSettings.retry.web':
-    'I tentativi partono finché questa pagina è aperta. Quelli che scadono nel frattempo partono quando la riapre.',
+    'I tentativi partono finché questa pagina è aperta. Quelli previsti mentre è chiusa partono quando la riapre.',
   'messageDetail.received.server':
     'Questo dispositivo non lo ha sentito. Il nostro server lo ha ascoltato su APRS-IS mentre l’app non era attiva, ed è stato aggiunto al suo ritorno.',
   'messageDetail.title': 'Dettagli del messaggio',
@@ -382,7 +382,7 @@ export const messaging: MessageCatalog = {
     'È partito senza numero di messaggio, quindi non c’è un numero da riusare né nulla che la radio di {peer} possa riconoscere come ripetizione — parte come messaggio nuovo, ancora senza numero. Questo conserva la sua storia.',
   'messageDetail.retryHint.failed': 'Trasmette subito di nuovo e riavvia i tentativi.',
   'messageDetail.retryHint.other':
-    'Trasmette subito di nuovo senza attendere il prossimo tentativo, e riparte da capo a contare. Usa lo stesso numero di messaggio ({wireId}), quindi se {peer} ha ricevuto la prima copia il suo ack vale ancora e il messaggio non arriva due volte.',
+    'Trasmette subito di nuovo senza attendere il prossimo tentativo, e il conteggio riparte da capo. Usa lo stesso numero di messaggio ({wireId}), quindi se {peer} ha ricevuto la prima copia il suo ack vale ancora e il messaggio non arriva due volte.',
   'messageDetail.received': 'Ricevuto',
   'messageDetail.received.decoded': 'decodificato da un pacchetto inviato da {peer}.',
   'messageDetail.received.rf': 'sentito direttamente dalla Sua radio.',
@@ -421,10 +421,10 @@ export const messaging: MessageCatalog = {
   'compose.group': 'Gruppo {group}',
   'compose.bulletins': 'Bollettini',
   'compose.bulletinsGroup': 'Bollettini: {group}',
-  'compose.heardOnAir': 'Sentita via radio',
+  'compose.heardOnAir': 'Sentiti via radio',
   'compose.mutedSuffix': ' · silenziata',
-  'compose.alreadyTexting': 'Conversazione già aperta',
-  'compose.heardRecently': 'Sentita di recente',
+  'compose.alreadyTexting': 'Conversazioni già aperte',
+  'compose.heardRecently': 'Sentite di recente',
   'compose.weatherStation': 'Stazione meteo',
   'compose.station': 'Stazione',
   'compose.heardAge': '{kind} · sentita {age}',
@@ -460,7 +460,7 @@ export const messaging: MessageCatalog = {
   'compose.action.groupAdd': 'Aggiungi questo gruppo e apri la sua stanza',
   'compose.yourGroups': 'I Suoi gruppi',
   'compose.manageGroups': 'Messaggi di gruppo',
-  'compose.manageGroups.detail': 'Attivare e spegnere i gruppi, e scegliere i loro canali.',
+  'compose.manageGroups.detail': 'Attivare e disattivare i gruppi, e sceglierne i canali.',
   'templates.group.common': 'Quotidiani',
   'templates.group.activation': 'POTA / SOTA',
   'templates.group.net': 'Net',
@@ -591,17 +591,17 @@ export const messaging: MessageCatalog = {
     'Niente più messaggi, notifiche o ack da questa stazione. Resta nel registro dei pacchetti e sulla mappa — è ancora in aria.',
   'threadAction.block.title': 'Bloccare {callsign}?',
   'threadAction.block.body':
-    'I suoi messaggi non Le arrivano più e non vengono più confermati, quindi li vedrà non consegnati. I suoi pacchetti continuano a essere ricevuti — li vedrà ancora nel registro e sulla mappa.',
+    'I suoi messaggi non Le arrivano più e non vengono più confermati, quindi a quella stazione risultano non consegnati. I suoi pacchetti continuano a essere ricevuti — li vedrà ancora nel registro e sulla mappa.',
   'threadAction.block.confirm': 'Blocca',
   'threadAction.delete': 'Elimina la conversazione',
-  'threadAction.delete.detail': 'Toglie da questo dispositivo tutti i suoi messaggi.',
+  'threadAction.delete.detail': 'Toglie da questo dispositivo tutti i messaggi della conversazione.',
   'threadAction.delete.title': 'Eliminare la conversazione con {name}?',
   'threadAction.delete.title.bulletins': 'Eliminare i bollettini sentiti nelle vicinanze?',
   'threadAction.delete.title.bulletinsGroup': 'Eliminare i bollettini di {group}?',
   'threadAction.delete.body':
-    'Tutti i suoi messaggi vengono tolti da questo dispositivo e non si possono recuperare. I pacchetti sono stati trasmessi su un canale condiviso e restano nel Suo registro e in quello di tutti gli altri.',
+    'Tutti i messaggi della conversazione vengono tolti da questo dispositivo e non si possono recuperare. I pacchetti sono stati trasmessi su un canale condiviso e restano nel Suo registro e in quello di tutti gli altri.',
   'threadAction.delete.body.app':
-    'Tutti i suoi messaggi vengono tolti da questo dispositivo e non si possono recuperare.',
+    'Tutti i messaggi della conversazione vengono tolti da questo dispositivo e non si possono recuperare.',
   'identities.ack.info':
     'Attivo: questo dispositivo trasmette una conferma con questo nominativo appena arriva un messaggio, ed è questo che ferma i tentativi del mittente.\n\nDisattivato: il messaggio appare qui ma non torna nulla, quindi la radio del mittente continua a riprovare e alla fine lo dà per non consegnato. Lo lasci disattivato finché la radio a cui appartiene davvero questo nominativo è in aria e conferma da sé: due stazioni che rispondono per un solo nominativo sono peggio di un messaggio da ripetere.',
   'identities.section': 'Altri nominativi',
@@ -712,7 +712,7 @@ export const messaging: MessageCatalog = {
   'blocked.unblock': 'SBLOCCA',
   'blocked.unblock.confirm': 'Sbloccare {callsign}?',
   'blocked.unblock.body':
-    'I suoi messaggi Le arriveranno di nuovo e verranno confermati. Ciò che ha inviato mentre era bloccato non è stato salvato e non torna.',
+    'I suoi messaggi Le arriveranno di nuovo e verranno confermati. Quelli che la stazione ha inviato mentre era bloccata non sono stati salvati e non tornano.',
   'delivery.state.queued': 'In coda',
   'delivery.state.transmitted': 'Inviato',
   'delivery.state.digipeated': 'Ripetuto',
@@ -780,7 +780,7 @@ export const messaging: MessageCatalog = {
   'retryOffer.message': '“{text}”',
   'retryOffer.body':
     'Riprovare quando {peer} si sentirà di nuovo in aria? Fino a tre tentativi nelle prossime due settimane.',
-  'retryOffer.accept': 'Riprova quando si sente',
+  'retryOffer.accept': 'Riprova quando ricompare',
   'threadFilterBar.show': 'Mostra',
   'threadFilterBar.default': 'PREDEFINITI',
   'threadFilterBar.all': 'TUTTI',

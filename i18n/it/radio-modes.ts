@@ -731,7 +731,7 @@ export const radioModes: MessageCatalog = {
     'Attive. {callsign} è in ascolto sulle radio collegate. Le viene chiesto prima di rispondere a una chiamata.',
   'packetTerminal.takeCalls.noRadio': 'Attive, ma nessuna radio è collegata per ascoltare.',
   'packetTerminal.takeCalls.info':
-    'Se attive, un’altra stazione può chiamare il Suo nominativo via packet connesso. L’app Le dice chi chiama, e Lei sceglie Rispondi o Rifiuta. Nulla riceve risposta da solo, e non si invia nulla finché non sceglie. Una chiamata senza risposta entro un minuto viene lasciata cadere in silenzio. Una conversazione con una stazione resta in Messaggi, sotto il filtro Packet. La radio dev’essere sulla frequenza su cui chiama l’altra stazione.',
+    'Se attive, un’altra stazione può chiamare il Suo nominativo via packet connesso. L’app Le dice chi chiama, e Lei sceglie Rispondi o Rifiuta. L’app non risponde mai da sola, e non si invia nulla finché non sceglie. Una chiamata senza risposta entro un minuto viene lasciata cadere in silenzio. Una conversazione con una stazione resta in Messaggi, sotto il filtro Packet. La radio dev’essere sulla frequenza su cui chiama l’altra stazione.',
   'packetTerminal.session.chat': 'Conversazione',
   'packetTerminal.state.answering': 'Risposta a {remote}',
   'packetTerminal.state.gone': '{remote} non chiamava più',

@@ -38,7 +38,7 @@ export const shell: MessageCatalog = {
   'notify.deliveryFailed.gaveUpBody.computer':
     '“{text}” — riprovato tre volte quando {peer} si è fatto sentire. Faccia clic per riprovare.',
   'notify.action.retryNow': 'Riprova ora',
-  'notify.action.retryWhenHeard': 'Riprova quando si sente',
+  'notify.action.retryWhenHeard': 'Riprova quando ricompare',
   'notify.action.stopWaiting': 'Non attendere più',
   'notify.action.reply': 'Rispondi',
   'notify.action.markRead': 'Segna come letto',
@@ -85,7 +85,7 @@ export const shell: MessageCatalog = {
   'more.reset.confirm': 'Ripristina',
   'more.radio.emergency': 'EMERGENZA ATTIVA — posizione in trasmissione',
   'more.radio.connectedNone': 'niente collegato',
-  'more.radio.connectedSome': '{connected} di {total} collegati',
+  'more.radio.connectedSome': 'collegati {connected} di {total}',
   'more.radio.beaconingOn': 'beacon attivi',
   'more.radio.beaconingOff': 'beacon disattivati',
   'more.tile.waiting': 'In attesa',
