@@ -37,7 +37,7 @@ export const services: MessageCatalog = {
   'ota.host.beaconHolderNoRadio':
     '{holder} è in aria come questa stazione, ma solo via APRS-IS: neanche lì c’è una radio per inviare la posizione. Colleghi una radio a uno dei Suoi dispositivi.',
   'ota.host.beaconViaHolder':
-    '{holder} invia la posizione per questa stazione. Se lì i beacon sono spenti, vi tocchi Invia un beacon ora.',
+    '{holder} invia la posizione per questa stazione. Se lì i beacon sono disattivati, tocchi Invia un beacon ora su quel dispositivo.',
   'ota.host.rfOnly':
     'Per ospitare serve una radio: il bot accetta HOST solo in RF. Ne colleghi una dalla schermata Radio, o vada a caccia.',
   'ota.host.sending': 'Invio di HOST…',
@@ -134,7 +134,7 @@ export const services: MessageCatalog = {
     'Da internet: letto dal sito Quorvik. Si aggiorna da solo ogni {minutes} minuti finché questa schermata è aperta, e AGGIORNA lo legge subito. Mostra anche numero, punti e cacciatori di ogni op.',
   'ota.chase.opNumber': 'op {n}',
   'ota.profile.loading': 'Lettura del sito Quorvik…',
-  'ota.profile.none': 'Ancora nessuna pagina. Ospiti o cacci una op e il sito Quorvik ne crea una.',
+  'ota.profile.none': 'Ancora nessuna pagina. Il sito Quorvik la crea quando ospita una op o va a caccia.',
   'ota.op.site': 'Dal sito Quorvik · letto {age}',
   'ota.op.site.stale': 'Ora non si è potuto leggere il sito Quorvik; questi sono gli ultimi dati letti.',
   'ota.contacts.siteMissing':
@@ -155,8 +155,8 @@ export const services: MessageCatalog = {
   'ota.op.staySending': 'INVIO…',
   'ota.op.asking': 'RICHIESTA…',
   'ota.op.blast': 'DIFFONDI',
-  'ota.op.end': 'FINE',
-  'ota.op.endConfirm': 'FINE?',
+  'ota.op.end': 'TERMINA',
+  'ota.op.endConfirm': 'TERMINA?',
   'ota.op.blastFrom': 'DIFFONDI',
   'ota.op.qsld': 'CON QSL',
   'ota.op.points': 'PUNTI',
@@ -183,8 +183,8 @@ export const services: MessageCatalog = {
   'ota.contacts.viaDevice.how': 'Come viene inviato',
   'ota.contacts.viaDevice.explain':
     'Questo dispositivo non ha una radio, ma un altro che si sincronizza con il cloud di Quilvane sì. La QSL viene annotata, sincronizzata con {holder}, che è collegato a una radio, e inviata da lì. Il risultato torna per la stessa via.',
-  'ota.chaseOthers': 'Cacci altri ospitanti durante la Sua op',
-  'ota.chaseOthers.uncalled': '{count} non chiamati',
+  'ota.chaseOthers': 'A caccia di altri host durante la Sua op',
+  'ota.chaseOthers.uncalled': 'non chiamati: {count}',
   'ota.blast.detail': 'Un messaggio a ogni cacciatore della Sua op, inoltrato dal bot.',
   'ota.blast.placeholder': 'Pausa di 10 minuti, torno presto',
   'ota.blast.sending': 'INVIO…',
@@ -290,7 +290,7 @@ export const services: MessageCatalog = {
     'Nessuno in questa op si può ancora mettere sulla mappa. I cacciatori appaiono quando inviano un beacon o un locator.',
   'ota.map.unavailable': 'La mappa non è disponibile su questo dispositivo.',
   'ota.map.host': 'La Sua stazione',
-  'ota.map.otherHost': 'Ospitante',
+  'ota.map.otherHost': 'Host',
   'ota.map.worked': '{count} lavorati',
   'ota.map.chasing': '{count} in attesa',
   'ota.map.called': '{count} non inoltrati',
@@ -359,7 +359,7 @@ export const services: MessageCatalog = {
   'otaHost.link.viewInOps': 'VEDI NELLE SUE OP',
   'otaHost.chase.worked': '{callsign} lavorato',
   'otaHost.chase.refused': 'Il bot ha rifiutato questa caccia',
-  'otaHost.chase.lapsed': 'Il tempo per la posizione è scaduto. Chiami di nuovo per cacciare questa op.',
+  'otaHost.chase.lapsed': 'Il tempo per la posizione è scaduto. Chiami di nuovo per dare la caccia a questa op.',
   'otaHost.chase.pendingHost': 'A caccia: in attesa della sua QSL',
   'otaHost.chase.positionNeeded': 'Serve la posizione',
   'otaHost.chase.called': 'Chiamato: in attesa del bot',
@@ -389,7 +389,7 @@ export const services: MessageCatalog = {
   'otaHost.position.accepted': 'Posizione accettata. OTA ha registrato la caccia.',
   'otaHost.position.digipeated': 'Posizione ripetuta. Lei è sulla mappa.',
   'otaHost.position.sent': 'Posizione inviata.',
-  'otaHost.position.accepted.detail': 'Il bot ha confermato che sta cacciando {callsign}.',
+  'otaHost.position.accepted.detail': 'Il bot ha confermato che Lei è a caccia di {callsign}.',
   'otaHost.position.digipeated.detail':
     'Il Suo pacchetto è tornato da un digipeater, quindi il contatto con {callsign} dovrebbe valere.',
   'otaHost.position.sent.detail': 'Inviata. In attesa che il bot confermi la caccia a {callsign}.',
@@ -423,7 +423,7 @@ export const services: MessageCatalog = {
   'opDetail.noQsl': 'SENZA QSL',
   'opDetail.calledAgain': 'RICHIAMATO',
   'opDetail.stationPage': 'Pagina della stazione {callsign}',
-  'opDetail.openAsHost': 'Apri {callsign} come ospitante OTA',
+  'opDetail.openAsHost': 'Apri {callsign} come host OTA',
   'opDetail.footer':
     'Letto dal thread OTA su questo telefono. Solo le risposte del bot contengono un punteggio. Ciò che qui non ha detto non si indovina.',
   'opDetail.footer.computer':
@@ -807,7 +807,7 @@ export const services: MessageCatalog = {
     'I Suoi risultati si leggono dal sito Quorvik via internet, che è disattivato in Impostazioni → Quorvik.',
   'otaRecord.loading': 'Lettura del sito Quorvik…',
   'otaRecord.none':
-    'Il sito Quorvik non ha ancora una pagina per la Sua stazione. Ospiti o cacci una op e ne crea una.',
+    'Il sito Quorvik non ha ancora una pagina per la Sua stazione. La crea quando ospita una op o va a caccia.',
   'otaRecord.failed': 'Non si sono potuti leggere i Suoi risultati dal sito Quorvik.',
   'otaRecord.refresh': 'Aggiorna',
   'otaRecord.stat.points': 'Punti',
@@ -856,7 +856,7 @@ export const services: MessageCatalog = {
   'groups.title': 'Gruppi',
   'groups.join.title': 'Unirsi a {name}?',
   'groups.join.subtitle':
-    '{count} iscritti. Invia J {name} ad ANSRVR e apre la stanza. Le iscrizioni scadono dopo 12 ore.',
+    'Iscritti: {count}. Invia J {name} ad ANSRVR e apre la stanza. Le iscrizioni scadono dopo 12 ore.',
   'groups.join.action': 'Unisciti e apri',
   'groups.yours': 'I Suoi gruppi',
   'groups.asking': 'Richiesta…',
@@ -867,7 +867,7 @@ export const services: MessageCatalog = {
   'groups.none.confirmed': 'ANSRVR dice che non è in nessun gruppo.',
   'groups.pending': 'in attesa di ANSRVR',
   'groups.lapsed': 'forse scaduta',
-  'groups.subscribed': '{count} iscritti',
+  'groups.subscribed': 'iscritti {count}',
   'groups.countsAsOf': 'Conteggi di {age}.',
   'groups.joinByName': 'Unisciti per nome',
   'groups.join': 'Unisciti',
@@ -898,14 +898,14 @@ export const services: MessageCatalog = {
     'Elenco di {age}. Il numero di iscritti cambia — #APRSThursday ne ha guadagnati tredici in un’ora.',
   'ops.empty.filtered': 'Nessuna op in {filter}',
   'ops.title': 'Le Sue op',
-  'ops.counts': '{hosted} ospitate · {chased} cacciate',
+  'ops.counts': 'Ospitate {hosted} · cacciate {chased}',
   'ops.filter.all': 'TUTTE',
   'ops.filter.hosted': 'OSPITATE',
   'ops.filter.chased': 'CACCIATE',
   'ops.filter.archived': 'ARCHIVIATE',
   'ops.empty': 'Qui ancora niente',
   'ops.empty.detail':
-    'Ospiti o cacci una op e verrà conservata qui. Si legge dal thread OTA, quindi resta dopo i riavvii.',
+    'Le op che ospita o a cui dà la caccia restano qui. Si leggono dal thread OTA, quindi ci sono anche dopo un riavvio.',
   'ops.empty.archived': 'Archivi una op dalla sua pagina per riporla qui.',
   'ops.empty.switchFilter': 'Cambi il filtro per vedere le altre.',
   'ops.newActivity': 'Nuova attività',
@@ -987,7 +987,7 @@ export const services: MessageCatalog = {
   'services.spots.title': 'Spot di attivazione',
   'services.spots.detail':
     'Invii via APRS lo spot della Sua attivazione, da un parco o da una vetta, e veda chi è in aria. POTA, SOTA, WWFF e SiOTA.',
-  'services.yours': 'PROPRIO',
+  'services.yours': 'MIO',
   'services.unconfirmed': 'NON CONFERMATO',
   'services.commandCount': { one: '{count} comando', other: '{count} comandi' },
   'services.screenTitle': 'Servizi',
@@ -1029,7 +1029,7 @@ export const services: MessageCatalog = {
   'wxnow.sendStatusLabel': 'CHIEDI',
   'wxnow.readingsHeading': 'Misure',
   'wxnow.earlierHeading': 'Richieste precedenti',
-  'wxnow.nearest': 'più vicino',
+  'wxnow.nearest': 'più vicina',
   'wxnow.stationsCount': { one: '{count} stazione', other: '{count} stazioni' },
   'wxnow.needsBeacon':
     'WXNOW non L’ha mai sentita — legge le stazioni vicine al Suo ultimo beacon. Invii un beacon, poi chieda di nuovo.',
