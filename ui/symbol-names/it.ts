@@ -5,7 +5,7 @@ export const it: SymbolNames = {
   'p!': 'Stazione di polizia',
   'p#': 'Digipeater',
   p$: 'Telefono',
-  'p%': 'Cluster DX',
+  'p%': 'DX cluster',
   'p&': 'Gateway HF',
   "p'": 'Piccolo aereo',
   'p(': 'Stazione satellitare mobile',
