@@ -36,7 +36,7 @@ export const messaging: MessageCatalog = {
   'thread.empty.bulletin.title': 'Belum ada siaran berdekatan.',
   'thread.empty.bulletin.titleGroup': 'Belum ada siaran kepada {group}.',
   'thread.empty.bulletin.body':
-    'Buletin yang didengar di udara dikumpulkan di sini, daripada setiap stesen dalam jarak. Apa yang anda siarkan pergi kepada semuanya serentak — ia tidak dialamatkan kepada sesiapa, jadi tiada siapa mengesahkannya.',
+    'Buletin yang didengar di udara dikumpulkan di sini, daripada setiap stesen dalam jangkauan. Apa yang anda siarkan dihantar kepada semuanya serentak — ia tidak dialamatkan kepada sesiapa, jadi tiada siapa mengesahkannya.',
   'thread.action.name': 'Namakan perbualan ini',
   'thread.action.nameDetail': 'Ditunjukkan di sini menggantikan {number}. Kekal pada telefon ini.',
   'thread.action.nameDetail.computer': 'Ditunjukkan di sini menggantikan {number}. Kekal pada komputer ini.',
@@ -44,15 +44,15 @@ export const messaging: MessageCatalog = {
   'thread.action.changeAliasDetail': 'Namakan semula atau buang pada gateway. Kini @{alias}.',
   'thread.action.saveAlias': 'Simpan sebagai alias SMS',
   'thread.action.saveAliasDetail':
-    'Membolehkan anda menghantar teks kepada @nama dan bukannya {number}, dari mana-mana radio. Dihantar ke gateway.',
+    'Membolehkan anda menghantar SMS kepada @nama dan bukannya {number}, dari mana-mana radio. Dihantar ke gateway.',
   'thread.action.gatewayOptions': 'Pilihan {name}',
-  'thread.action.gatewayOptionsDetail': 'Nama disimpan, teks yang terlepas, dan perintah gateway itu sendiri.',
+  'thread.action.gatewayOptionsDetail': 'Nama disimpan, SMS yang terlepas, dan perintah gateway itu sendiri.',
   'thread.action.winlink': 'Peti mel Winlink',
   'thread.action.winlinkDetail': 'Semak mel, padam, majukan, dan log masuk.',
   'thread.action.qrx': 'Peti mel QRX',
   'thread.action.qrxDetail': 'Ambil mesej yang menunggu ke dalam perbualannya, atau baca satu demi satu.',
   'thread.noNumbers':
-    'Nombor mesej dimatikan, jadi {peer} tiada apa-apa untuk disahkan: apa yang dihantar di sini kekal Dihantar dan tidak dicuba semula.',
+    'Nombor mesej dimatikan, jadi {peer} tiada apa-apa untuk disahkan: apa yang dihantar di sini kekal “Dihantar” dan tidak dicuba semula.',
   'thread.noNumbers.change': 'Tukar',
   'thread.ota.beaconSent': 'Laporan kedudukan dihantar sebagai {callsign}.',
   'thread.ownTo': 'kepada {call}',
@@ -99,13 +99,13 @@ export const messaging: MessageCatalog = {
   'thread.support.file.sent': 'Dihantar. Fail ada dalam perbualan ini.',
   'thread.support.file.body': 'Fail sokongan dilampirkan.',
   'thread.bulletin.notice':
-    'Apa yang dihantar di sini disiarkan kepada setiap stesen dalam jarak, bukan kepada seorang sahaja. Buletin tidak disahkan.',
+    'Apa yang dihantar di sini disiarkan kepada setiap stesen dalam jangkauan, bukan kepada seorang sahaja. Buletin tidak disahkan.',
   'thread.bulletin.mutedSuffix': ' Menyiarkan sesuatu mengembalikan bilik yang disenyapkan ini ke senarai Mesej anda.',
   'thread.note.support.title': 'Belum ada apa-apa dihantar.',
   'thread.note.support.body':
-    'Ini pergi kepada Quilvane melalui internet, bukan melalui radio, dan balasannya kembali ke sini. Teks sahaja — jika tangkapan skrin lebih jelas, e-mel kepada {email}.',
+    'Mesej anda dihantar kepada Quilvane melalui internet, bukan melalui radio, dan balasannya kembali ke sini. Teks sahaja — jika tangkapan skrin lebih jelas, e-mel kepada {email}.',
   'thread.note.support.body.withoutEmail':
-    'Ini pergi kepada Quilvane melalui internet, bukan melalui radio, dan balasannya kembali ke sini.',
+    'Mesej anda dihantar kepada Quilvane melalui internet, bukan melalui radio, dan balasannya kembali ke sini.',
   'thread.note.news.title': 'Belum ada pengumuman.',
   'thread.note.news.body':
     'Nota tentang versi baharu dan apa yang berubah tiba di sini. Apa yang anda balas sampai kepada Quilvane.',
@@ -115,12 +115,12 @@ export const messaging: MessageCatalog = {
   'thread.composer.email': 'Balas melalui e-mel',
   'thread.email.notice': 'Dihantar sebagai e-mel melalui Winlink, subjek: {subject}',
   'thread.email.noticeNoSubject': 'Dihantar sebagai e-mel melalui Winlink.',
-  'thread.email.busy': 'Winlink sedang menghantar mesej lain. Mesej ini boleh pergi apabila ia selesai.',
+  'thread.email.busy': 'Winlink sedang menghantar mesej lain. Mesej ini boleh dihantar apabila ia selesai.',
   'thread.email.login': 'Winlink meminta kata laluan anda.',
   'thread.email.openWinlink': 'Buka Winlink',
-  'thread.counter.left': '{count} lagi',
+  'thread.counter.left': 'baki {count}',
   'thread.counter.bulletinOverflow': 'Terlalu panjang — buletin ada 10 slot',
-  'thread.counter.split': '{count} mesej, {free} lagi',
+  'thread.counter.split': '{count} mesej, baki {free}',
   'thread.header.lastHeard': 'Didengar {age}',
   'thread.header.bulletins': 'Buletin',
   'thread.header.bulletinsGroup': 'Buletin: {group}',
@@ -167,7 +167,7 @@ export const messaging: MessageCatalog = {
   'thread.a11y.rejected': 'Ditolak: {text}',
   'thread.a11y.failed': 'Tidak sampai: {text}',
   'thread.menu.sendFile': 'Hantar fail melalui radio',
-  'thread.menu.sendFile.detail': 'Buka Fail dengan {callsign} sudah diisi.',
+  'thread.menu.sendFile.detail': 'Buka “Fail” dengan {callsign} sudah diisi.',
   'thread.support.forum.title': 'Ada soalan tentang cara sesuatu berfungsi?',
   'thread.support.forum.body':
     'Cuba juga forum pengguna. Pengendali lain boleh menjawab di sana, dan jawapannya kekal untuk orang seterusnya yang memerlukannya.',
@@ -186,11 +186,11 @@ export const messaging: MessageCatalog = {
   'thread.groupOff.turnOn': 'Hidupkan',
   'thread.groupOff.add': 'Tambah',
   'thread.group.notice':
-    'Pergi sekali kepada semua yang mendengar {group}, pada setiap saluran. Tiada siapa mengesahkan mesej kumpulan.',
+    'Dihantar sekali sahaja kepada semua yang mendengar {group}, pada setiap saluran. Tiada siapa mengesahkan mesej kumpulan.',
   'thread.group.noticeNamed': {
-    one: 'Pergi sekali kepada semua yang mendengar {group}, pada {count} saluran. Tiada siapa mengesahkan mesej kumpulan.',
+    one: 'Dihantar sekali sahaja kepada semua yang mendengar {group}, pada {count} saluran. Tiada siapa mengesahkan mesej kumpulan.',
     other:
-      'Pergi sekali kepada semua yang mendengar {group}, pada {count} saluran. Tiada siapa mengesahkan mesej kumpulan.',
+      'Dihantar sekali sahaja kepada semua yang mendengar {group}, pada {count} saluran. Tiada siapa mengesahkan mesej kumpulan.',
   },
   'thread.group.noticeOff':
     'Anda masih boleh menghantar. Balasan kepada {group} tidak sampai kepada anda selagi ia dimatikan.',
@@ -203,16 +203,16 @@ export const messaging: MessageCatalog = {
   'messagesSettings.missed.info':
     'Pelayan kami mendengar setiap mesej di APRS-IS. Dengan ini dihidupkan, ia memerhatikan mesej kepada callsign anda dan callsign anda yang lain.\n\nJika satu mesej tiba dan peranti ini tidak mengesahkannya dalam kira-kira 30 saat, anda mendapat pemberitahuan. Apabila apl kembali, mesej yang terlepas ditambah pada perbualannya, ditandakan “melalui pelayan”, dan disahkan.\n\nIa hanya nampak mesej yang sampai ke APRS-IS. Mesej yang dihantar melalui radio dan tidak didengar mana-mana IGate tidak dapat dilihat.\n\nDengan ini dimatikan, pelayan melupakan callsign anda.',
   'messagesSettings.recent': 'Muat turun mesej terkini',
-  'messagesSettings.recent.needsMissed': 'Hidupkan Mesej terlepas dahulu.',
+  'messagesSettings.recent.needsMissed': 'Hidupkan “Mesej terlepas” dahulu.',
   'messagesSettings.recent.busy': 'Memuat turun…',
   'messagesSettings.recent.done': 'Dimuat turun. Mesej ada dalam perbualannya.',
   'messagesSettings.title': 'Mesej',
   'messagesSettings.conversations.title': 'Perbualan',
   'messagesSettings.groupSsids': 'Kumpulkan SSID sesebuah stesen',
   'messagesSettings.groupSsids.detail':
-    'Satu perbualan bagi setiap callsign. Balasan pergi ke SSID yang terakhir menghantar kepada anda.',
+    'Satu perbualan bagi setiap callsign. Balasan dihantar ke SSID yang terakhir menghantar kepada anda.',
   'messagesSettings.groupSsids.info':
-    'Dengan ini dihidupkan, mesej setiap SSID bagi satu callsign masuk ke satu perbualan dengan callsign asas, masing-masing ditandakan dengan SSID-nya. Balasan pergi ke SSID yang terakhir anda dengar. Anda boleh menukarnya di atas kotak mesej.\n\nDengan ini dimatikan, setiap SSID ada perbualannya sendiri.\n\nMenukarnya turut memindahkan mesej yang sudah ada di sini, jadi anda boleh menukarnya kembali pada bila-bila masa.',
+    'Dengan ini dihidupkan, mesej setiap SSID bagi satu callsign masuk ke satu perbualan dengan callsign asas, masing-masing ditandakan dengan SSID-nya. Balasan dihantar ke SSID yang terakhir anda dengar. Anda boleh menukarnya di atas kotak mesej.\n\nDengan ini dimatikan, setiap SSID ada perbualannya sendiri.\n\nMenukarnya turut memindahkan mesej yang sudah ada di sini, jadi anda boleh menukarnya kembali pada bila-bila masa.',
   'messagesSettings.joinParts': 'Gabungkan mesej berbahagian',
   'messagesSettings.joinParts.detail':
     'Mesej yang dihantar berbahagian, seperti (1/2) dan (2/2), ditunjukkan sebagai satu mesej.',
@@ -231,11 +231,11 @@ export const messaging: MessageCatalog = {
     'Bentuk lama. Gunakannya jika stesen lain menunjukkan kurungan dakap yang tidak sepatutnya ada dalam teks anda.',
   'messagesSettings.option.none.label': 'Tanpa nombor',
   'messagesSettings.option.none.detail':
-    'Tiada apa-apa untuk disahkan, jadi mesej kekal Dihantar dan tiada yang dicuba semula.',
+    'Tiada apa-apa untuk disahkan, jadi mesej kekal “Dihantar” dan tiada yang dicuba semula.',
   'messagesSettings.long.title': 'Mesej panjang',
   'messagesSettings.long.intro': 'Hantar sehingga 200 aksara dalam satu mesej tanpa memecahkannya pada 67.',
   'messagesSettings.long.info':
-    'Mesej APRS memuatkan 67 aksara. Sesetengah stesen menerima lebih, jadi teks yang lebih panjang boleh pergi kepada mereka dalam satu mesej, bukan berbahagian.\n\nMati: setiap teks melebihi 67 aksara dipecahkan.\n\nAutomatik: sesebuah stesen mendapat mesej panjang selepas ia menghantar satu kepada anda. Setiap SSID dikira berasingan.\n\nSentiasa: setiap stesen mendapat mesej panjang.\n\nSesetengah radio memotong mesej panjang pada 67 aksara dan masih mengesahkannya.\n\nUntuk memilih bagi satu stesen, buka menu perbualannya. Pilihan itu mengatasi yang ini.\n\nPerkhidmatan seperti gateway SMS sentiasa mendapat mesej 67 aksara.',
+    'Mesej APRS memuatkan 67 aksara. Sesetengah stesen menerima lebih, jadi teks yang lebih panjang boleh dihantar kepadanya dalam satu mesej, bukan berbahagian.\n\nMati: setiap teks melebihi 67 aksara dipecahkan.\n\nAutomatik: sesebuah stesen mendapat mesej panjang selepas ia menghantar satu kepada anda. Setiap SSID dikira berasingan.\n\nSentiasa: setiap stesen mendapat mesej panjang.\n\nSesetengah radio memotong mesej panjang pada 67 aksara dan masih mengesahkannya.\n\nUntuk memilih bagi satu stesen, buka menu perbualannya. Pilihan itu mengatasi yang ini.\n\nPerkhidmatan seperti gateway SMS sentiasa mendapat mesej 67 aksara.',
   'messagesSettings.long.option.off.label': 'Mati',
   'messagesSettings.long.option.off.detail': 'Mesej melebihi 67 aksara dipecahkan.',
   'messagesSettings.long.option.auto.label': 'Automatik',
@@ -246,7 +246,7 @@ export const messaging: MessageCatalog = {
   'messagesSettings.long.stationsOff': 'Mati untuk {callsigns}',
   'messagesSettings.schedule.title': 'Jadual cubaan',
   'messagesSettings.schedule.intro':
-    'Mesej bernombor dihantar semula sehingga disahkan. Setiap cubaan menunggu satu selang lebih lama daripada yang sebelumnya, sehingga lima minit. Pada 30 saat, itu 30, 60, 90, masing-masing ditambah sehingga 5 saat secara rawak.',
+    'Mesej bernombor dihantar semula sehingga disahkan. Setiap cubaan menunggu satu selang lebih lama daripada yang sebelumnya, sehingga lima minit. Dengan selang 30 saat, tempohnya 30, 60, 90, masing-masing ditambah sehingga 5 saat secara rawak.',
   'messagesSettings.schedule.first': 'Selang cubaan',
   'messagesSettings.schedule.first.detail': 'Tempoh menunggu pertama, dan tambahan masa bagi setiap cubaan berikutnya.',
   'messagesSettings.schedule.seconds': '{count} saat',
@@ -258,9 +258,9 @@ export const messaging: MessageCatalog = {
     one: 'Cubaan terakhir keluar kira-kira seminit selepas yang pertama.',
     other: 'Cubaan terakhir keluar kira-kira {count} minit selepas yang pertama.',
   },
-  'messagesSettings.route.title': 'Ke mana mesej pergi',
+  'messagesSettings.route.title': 'Ke mana mesej dihantar',
   'messagesSettings.route.intro':
-    'Mesej boleh keluar melalui radio, melalui APRS-IS, atau kedua-duanya. Perintah yang hanya dikira di udara, seperti HOST Quorvik, menggunakan radio walau apa pun yang dipilih di sini.',
+    'Mesej boleh keluar melalui radio, melalui APRS-IS, atau kedua-duanya. Perintah yang hanya sah melalui radio, seperti HOST Quorvik, dihantar melalui radio walau apa pun yang dipilih di sini.',
   'messagesSettings.route.option.all.label': 'Semua saluran',
   'messagesSettings.route.option.all.detail': 'Setiap salinan keluar melalui radio dan APRS-IS pada masa yang sama.',
   'messagesSettings.route.option.rfFirst.label': 'RF dahulu',
@@ -277,7 +277,7 @@ export const messaging: MessageCatalog = {
     'Tidak sekali-kali melalui radio. Jika APRS-IS terputus, mesej menunggunya.',
   'messagesSettings.sendVia.title': 'Hantar melalui',
   'messagesSettings.sendVia.intro':
-    'Saluran yang boleh digunakan mesej dan ack anda. Pilihan di atas menentukan susunan antara radio dan APRS-IS; ini menentukan saluran mana yang dikira pada setiap pihak.',
+    'Saluran yang boleh digunakan mesej dan ack anda. Pilihan di atas menentukan susunan antara radio dan APRS-IS; ini menentukan saluran mana yang digunakan bagi setiap satu.',
   'messagesSettings.sendVia.everywhere': 'Setiap saluran yang bersambung, termasuk yang anda tambah kemudian.',
   'messagesSettings.sendVia.named':
     'Hanya saluran yang dinamakan di atas. Jika tiada yang bersambung, mesej menunggu — ia tidak beralih ke saluran lain.',
@@ -353,13 +353,13 @@ export const messaging: MessageCatalog = {
   'messageDetail.notRetrying': 'Tidak mencuba semula',
   'messageDetail.notRetrying.notSent': 'dihentikan sebelum dihantar. Hantar juga untuk meneruskan.',
   'messageDetail.notRetrying.sent':
-    'dihentikan. Jika {peer} menerima salinan yang sudah keluar, ack mereka tetap direkodkan di sini.',
+    'dihentikan. Jika {peer} menerima salinan yang sudah keluar, ack-nya tetap direkodkan di sini.',
   'messageDetail.broadcast': 'Siaran',
   'messageDetail.broadcastDetail':
-    'buletin tidak disahkan, jadi ini dihantar sekali kepada semua dalam jarak. Jika digipeater mengulangnya, itu direkodkan di sini.',
+    'buletin tidak disahkan, jadi ini dihantar sekali sahaja kepada semua dalam jangkauan. Jika digipeater mengulangnya, itu direkodkan di sini.',
   'messageDetail.noAckAsked': 'Tiada pengesahan diminta',
   'messageDetail.noAckAsked.detail':
-    'ini keluar tanpa nombor mesej, jadi {peer} tiada apa-apa untuk disahkan dan ia dihantar sekali. Jika digipeater mengulangnya, itu direkodkan di sini.',
+    'ini keluar tanpa nombor mesej, jadi {peer} tiada apa-apa untuk disahkan dan ia dihantar sekali sahaja. Jika digipeater mengulangnya, itu direkodkan di sini.',
   'messageDetail.waiting': 'Menunggu',
   'messageDetail.waiting.forAck': 'untuk {peer} mengesahkan',
   'messageDetail.waiting.attempt': 'cubaan {n} daripada {max}',
@@ -375,7 +375,7 @@ export const messaging: MessageCatalog = {
   'messageDetail.transmitting': 'Memancarkan…',
   'messageDetail.retransmit': 'Pancar semula',
   'messageDetail.retryHint.answered':
-    '{peer} sudah menjawab yang ini, jadi ia keluar sebagai mesej baharu dengan nombor baharu, bukan salinan yang akan dibuang radio mereka sebagai pendua. Mesej ini mengekalkan sejarahnya; yang baharu mendapat sejarah sendiri.',
+    '{peer} sudah menjawab yang ini, jadi ia keluar sebagai mesej baharu dengan nombor baharu, bukan salinan yang akan dibuang oleh radionya sebagai pendua. Mesej ini mengekalkan sejarahnya; yang baharu mendapat sejarah sendiri.',
   'messageDetail.retryHint.restored':
     'Dipulihkan daripada sandaran, jadi ini keluar sebagai mesej baharu dan bukannya menyambung yang lama. Mesej ini mengekalkan sejarahnya.',
   'messageDetail.retryHint.unnumberedQueued':
@@ -384,7 +384,7 @@ export const messaging: MessageCatalog = {
     'Ini keluar tanpa nombor mesej, jadi tiada nombor untuk digunakan semula dan tiada apa-apa untuk radio {peer} kenali sebagai ulangan — ia keluar sebagai mesej baharu, sekali lagi tanpa nombor. Mesej ini mengekalkan sejarahnya.',
   'messageDetail.retryHint.failed': 'Memancarkannya semula serta-merta dan memulakan semula jadual cubaan.',
   'messageDetail.retryHint.other':
-    'Memancarkannya semula serta-merta tanpa menunggu cubaan seterusnya, dan memulakan semula kiraan. Nombor mesej yang sama ({wireId}) digunakan, jadi jika {peer} menerima salinan pertama, ack mereka masih sepadan dan anda tidak menghantarnya dua kali.',
+    'Memancarkannya semula serta-merta tanpa menunggu cubaan seterusnya, dan memulakan semula kiraan. Nombor mesej yang sama ({wireId}) digunakan, jadi jika {peer} menerima salinan pertama, ack-nya masih sepadan dan anda tidak menghantarnya dua kali.',
   'messageDetail.received': 'Diterima',
   'messageDetail.received.decoded': 'dinyahkod daripada paket yang dihantar {peer}.',
   'messageDetail.received.rf': 'didengar terus di udara oleh radio anda.',
@@ -410,35 +410,35 @@ export const messaging: MessageCatalog = {
   'messageDetail.fromPeerViaQrx': 'daripada {peer}, disimpan QRX dan dihantar kemudian',
   'messageDetail.fromPeerViaServer': 'daripada {peer}, terlepas semasa apl tidak aktif dan ditambah oleh pelayan',
   'messageDetail.openInspector': 'Buka dalam pemeriksa paket',
-  'messageDetail.watchWaiting.title': 'Menunggu untuk didengar',
+  'messageDetail.watchWaiting.title': 'Menunggu stesen didengar',
   'messageDetail.watchWaiting': {
     one: 'Dicuba lagi apabila {peer} didengar semula. Tinggal satu cubaan, sehingga {date}.',
     other: 'Dicuba lagi apabila {peer} didengar semula. Tinggal {count} cubaan, sehingga {date}.',
   },
   'compose.hint.sms':
-    'Daftarkan kedua-dua nombor telefon di laman web gateway SMS dahulu. Teks dihantar tanpa penyulitan, dan sesiapa boleh membacanya.',
+    'Daftarkan kedua-dua nombor telefon di laman web gateway SMS dahulu. SMS dihantar tanpa penyulitan, dan sesiapa boleh membacanya.',
   'compose.title': 'Mesej baharu',
-  'compose.everyoneInRange': 'Semua dalam jarak',
+  'compose.everyoneInRange': 'Semua dalam jangkauan',
   'compose.group': 'Kumpulan {group}',
   'compose.bulletins': 'Buletin',
   'compose.bulletinsGroup': 'Buletin: {group}',
   'compose.heardOnAir': 'Didengar di udara',
   'compose.mutedSuffix': ' · disenyapkan',
-  'compose.alreadyTexting': 'Sudah berbalas teks',
+  'compose.alreadyTexting': 'Sudah berbalas SMS',
   'compose.heardRecently': 'Baru didengar',
   'compose.weatherStation': 'Stesen cuaca',
   'compose.station': 'Stesen',
   'compose.heardAge': '{kind} · didengar {age}',
   'compose.action.radio': 'Mesej terus kepada stesen ini',
   'compose.action.bulletin': 'Siarkan buletin — kepada semua, bukan mesej peribadi',
-  'compose.action.sms': 'Hantar teks ke nombor ini — melalui gateway, tanpa penyulitan',
-  'compose.action.smsName': 'Hantar teks kepada nama ini — melalui gateway, tanpa penyulitan',
+  'compose.action.sms': 'Hantar SMS ke nombor ini — melalui gateway, tanpa penyulitan',
+  'compose.action.smsName': 'Hantar SMS kepada nama ini — melalui gateway, tanpa penyulitan',
   'compose.action.service': 'Hantar melalui {name}',
   'compose.action.fallbackName': 'gateway',
-  'compose.hint.radio': 'Pergi terus ke stesen mereka melalui APRS, tanpa gateway di antaranya.',
+  'compose.hint.radio': 'Dihantar terus ke stesen itu melalui APRS, tanpa gateway di antaranya.',
   'compose.hint.bulletin':
-    'Pergi kepada setiap stesen dalam jarak serentak. Biarkan kumpulan kosong untuk buletin umum, atau namakan satu — WX, kelab, acara — untuk stesen yang mengikuti kumpulan itu.',
-  'compose.empty.sms': 'Belum ada teks. Taip nombor telefon di atas untuk memulakan.',
+    'Dihantar kepada setiap stesen dalam jangkauan serentak. Biarkan kumpulan kosong untuk buletin umum, atau namakan satu — WX, kelab, acara — untuk stesen yang mengikuti kumpulan itu.',
+  'compose.empty.sms': 'Belum ada SMS. Taip nombor telefon di atas untuk memulakan.',
   'compose.empty.other': 'Taip {recipient} di atas untuk bermula.',
   'compose.empty.fallbackRecipient': 'penerima',
   'compose.channel.radio': 'Radio',
@@ -455,7 +455,7 @@ export const messaging: MessageCatalog = {
   'compose.channel.group': 'Kumpulan',
   'compose.recipient.groupName': 'nama kumpulan',
   'compose.hint.group':
-    'Mesej dituju kepada satu nama, seperti nama kelab anda, dan bukannya callsign. Setiap stesen yang mendengar nama itu menunjukkannya.',
+    'Mesej ditujukan kepada satu nama, seperti nama kelab anda, dan bukannya callsign. Setiap stesen yang mendengar nama itu menunjukkannya.',
   'compose.action.group': 'Buka bilik kumpulan',
   'compose.action.groupAdd': 'Tambah kumpulan ini dan buka biliknya',
   'compose.yourGroups': 'Kumpulan anda',
@@ -516,7 +516,7 @@ export const messaging: MessageCatalog = {
   'templatesEdit.group': 'Kumpulan',
   'templatesEdit.up': 'Alih ke atas',
   'templatesEdit.down': 'Alih ke bawah',
-  'templatesEdit.original': 'Guna perkataan asal',
+  'templatesEdit.original': 'Guna teks asal',
   'templatesEdit.edited': 'Diedit',
   'templatesEdit.untitled': 'Tanpa tajuk',
   'templatesEdit.edit': 'Edit templat ini',
@@ -545,7 +545,7 @@ export const messaging: MessageCatalog = {
   },
   'messages.empty.hidden.join': ' dan ',
   'messages.empty.sms.body':
-    'Teks yang dihantar melalui gateway SMS muncul di sini sebagai perbualan biasa. Kedua-dua nombor perlu didaftarkan di laman web gateway dahulu.',
+    'SMS yang dihantar melalui gateway muncul di sini sebagai perbualan biasa. Kedua-dua nombor perlu didaftarkan di laman web gateway dahulu.',
   'messages.searchPlaceholder': 'Cari callsign atau teks',
   'messages.notDelivered': 'Tidak sampai — ketik untuk cuba lagi',
   'messages.notDelivered.mouse': 'Tidak sampai — klik untuk cuba lagi',
@@ -554,17 +554,17 @@ export const messaging: MessageCatalog = {
   'messages.archivedCount': 'Diarkibkan ({count})',
   'messages.searchAll': 'SEMUA',
   'messages.previewYou': 'Anda: ',
-  'messages.textPhone': 'Hantar teks ke nombor telefon',
+  'messages.textPhone': 'Hantar SMS ke nombor telefon',
   'messages.browseGroups': 'Lihat kumpulan & net',
   'messages.emptyFiltered': 'Belum ada yang sepadan dengan penapis itu.',
   'messages.sendFirst': 'Hantar mesej pertama anda',
   'messages.empty.noKinds.title': 'Tiada jenis dipilih.',
   'messages.empty.noKinds.body':
     'Tiada apa-apa muncul sehingga sekurang-kurangnya satu jenis perbualan ditanda. Ketik penapis di atas dan pilih satu.',
-  'messages.empty.sms.title': 'Belum ada mesej teks.',
+  'messages.empty.sms.title': 'Belum ada SMS.',
   'messages.empty.bulletin.title': 'Tiada buletin didengar.',
   'messages.empty.bulletin.body':
-    'Buletin ialah siaran kepada semua dalam jarak dan bukan kepada anda, jadi ia hanya tiba apabila seseorang berdekatan menghantarnya.',
+    'Buletin ialah siaran kepada semua dalam jangkauan dan bukan kepada anda, jadi ia hanya tiba apabila seseorang berdekatan menghantarnya.',
   'messages.empty.net.title': 'Belum menyertai mana-mana net.',
   'messages.empty.net.body':
     'Sertai kumpulan di ANSRVR dan ia menjadi bilik di sini, dengan semua orang bercakap di satu tempat.',
@@ -577,7 +577,7 @@ export const messaging: MessageCatalog = {
   'threadAction.unmute': 'Nyahsenyap',
   'threadAction.mute': 'Senyapkan',
   'threadAction.unmute.bulletin': 'Kembali ke senarai Mesej anda, dengan pemberitahuan bagi buletin baharu.',
-  'threadAction.unmute.direct': 'Dikira semula dalam lencana belum dibaca.',
+  'threadAction.unmute.direct': 'Kembali dikira dalam lencana belum dibaca.',
   'threadAction.mute.bulletin':
     'Keluar dari senarai Mesej anda; buletin terus dikumpulkan di sini. Jumpa semula di Mesej baharu → Buletin, atau penapis Buletin.',
   'threadAction.mute.direct': 'Terus menerima dan kekal dalam senarai, tetapi tidak lagi dikira dalam lencana.',
@@ -588,10 +588,10 @@ export const messaging: MessageCatalog = {
     'Disembunyikan daripada senarai utama, disimpan sepenuhnya. Mesej baharu mengembalikannya.',
   'threadAction.block': 'Sekat {callsign}',
   'threadAction.block.detail':
-    'Tiada lagi mesej, pemberitahuan atau ack dengan mereka. Mereka kekal dalam log paket dan pada peta — mereka masih di udara.',
+    'Tiada lagi mesej, pemberitahuan atau ack daripada stesen ini. Ia kekal dalam log paket dan pada peta — ia masih di udara.',
   'threadAction.block.title': 'Sekat {callsign}?',
   'threadAction.block.body':
-    'Mesej mereka tidak lagi sampai ke peti masuk anda dan tidak lagi disahkan, jadi mereka nampak mesej mereka gagal. Ini tidak menghentikan penerimaan paket mereka — anda masih nampak mereka dalam log dan pada peta.',
+    'Mesejnya tidak lagi sampai ke peti masuk anda dan tidak lagi disahkan, jadi penghantarnya nampak mesej itu gagal. Ini tidak menghentikan penerimaan paketnya — anda masih nampak stesen itu dalam log dan pada peta.',
   'threadAction.block.confirm': 'Sekat',
   'threadAction.delete': 'Padam perbualan',
   'threadAction.delete.detail': 'Membuang setiap mesej di dalamnya daripada peranti ini.',
@@ -605,7 +605,7 @@ export const messaging: MessageCatalog = {
     'Hidup: peranti ini memancarkan pengesahan sebagai callsign ini sebaik sahaja mesej tiba; itulah yang menghentikan penghantar daripada mencuba lagi.\n\nMati: mesej ditunjukkan di sini, tetapi tiada apa-apa dihantar balik, jadi radio penghantar terus mencuba dan akhirnya melaporkannya gagal. Biarkan mati semasa radio yang sebenarnya memiliki callsign ini ada di udara dan mengesahkan sendiri: dua stesen menjawab untuk satu callsign lebih teruk daripada mesej yang perlu diulang.',
   'identities.section': 'Callsign lain',
   'identities.section.info':
-    'SSID lain bagi callsign anda sendiri yang turut didengar peranti ini, seperti digipeater atau IGate pada peranti lain. Mesej kepada salah satunya tiba dalam perbualannya sendiri, dan balasan dari situ keluar sebagai callsign itu. Dengan Gabungkan perbualan, mesej itu masuk ke perbualan stesen anda. Peranti ini tidak pernah menghantar beacon, mengulang atau menyalurkan paket bagi pihaknya, dan tidak pernah meletakkannya pada peta.',
+    'SSID lain bagi callsign anda sendiri yang turut didengar peranti ini, seperti digipeater atau IGate pada peranti lain. Mesej kepada salah satunya tiba dalam perbualannya sendiri, dan balasan dari situ keluar sebagai callsign itu. Dengan “Gabungkan perbualan”, mesej itu masuk ke perbualan stesen anda. Peranti ini tidak pernah menghantar beacon, mengulang atau menyalurkan paket bagi pihaknya, dan tidak pernah meletakkannya pada peta.',
   'identities.add': 'Tambah callsign',
   'identities.title': 'Callsign lain',
   'identities.gone': 'Callsign ini tiada lagi dalam senarai anda.',
@@ -626,7 +626,7 @@ export const messaging: MessageCatalog = {
   'identities.problem.duplicate': 'Callsign itu sudah ada dalam senarai.',
   'identities.problem.full': 'Senarai memuatkan {max} callsign. Buang satu untuk menambah yang lain.',
   'queries.others.help':
-    '?APRSS: komen beacon stesen anda, dihantar sebagai status.\n?APRST: mesej yang menyenaraikan laluan pertanyaan mereka untuk sampai kepada anda.\n?IGATE: berapa banyak mesej yang dihantar IGate anda melalui radio dan berapa banyak stesen yang didengarnya terus. Hanya semasa IGate hidup.',
+    '?APRSS: komen beacon stesen anda, dihantar sebagai status.\n?APRST: mesej yang menyenaraikan laluan yang diambil pertanyaan itu untuk sampai kepada anda.\n?IGATE: berapa banyak mesej yang dihantar IGate anda melalui radio dan berapa banyak stesen yang didengarnya terus. Hanya semasa IGate hidup.',
   'queries.answer': 'Jawab pertanyaan kedudukan',
   'queries.answer.on':
     'Stesen yang menghantar ?APRSP mendapat satu beacon sebagai jawapan: beacon biasa anda, termasuk pengaburan kedudukan. Kekerapannya terhad.',
@@ -668,7 +668,7 @@ export const messaging: MessageCatalog = {
   'messageGroups.worldwide':
     'ALL, CQ dan QST datang bersama radio Yaesu. Melalui APRS-IS, kumpulan membawa masuk mesej dari seluruh dunia, jadi anda boleh memilih untuk mendengarnya pada radio anda sahaja, dari halamannya.',
   'saveAlias.caption.change': 'Gateway kini mengenalinya sebagai @{name}.',
-  'saveAlias.note': 'Selepas itu, teks kepada @{name} sampai ke nombor ini.',
+  'saveAlias.note': 'Selepas itu, SMS kepada @{name} sampai ke nombor ini.',
   'saveAlias.title.change': 'Tukar alias SMS bagi {number}',
   'saveAlias.title.new': 'Simpan {number} sebagai alias SMS',
   'saveAlias.caption.new':
@@ -702,7 +702,7 @@ export const messaging: MessageCatalog = {
   'blocked.ssidNote': 'Setiap SSID disekat berasingan: `N0CALL-9` tidak merangkumi `N0CALL-7`.',
   'blocked.title': 'Disekat',
   'blocked.what.detail':
-    'Mesej daripada stesen yang disekat dibuang dan tidak pernah disahkan. Paket mereka masih ditunjukkan dalam log dan pada peta.',
+    'Mesej daripada stesen yang disekat dibuang dan tidak pernah disahkan. Paketnya masih ditunjukkan dalam log dan pada peta.',
   'blocked.add': 'Sekat callsign',
   'blocked.block': 'SEKAT',
   'blocked.list': 'Disekat ({count})',
@@ -711,7 +711,7 @@ export const messaging: MessageCatalog = {
   'blocked.unblock': 'NYAHSEKAT',
   'blocked.unblock.confirm': 'Nyahsekat {callsign}?',
   'blocked.unblock.body':
-    'Mesej mereka akan sampai semula ke peti masuk anda dan disahkan. Apa yang mereka hantar semasa disekat tidak disimpan dan tidak kembali.',
+    'Mesejnya akan sampai semula ke peti masuk anda dan disahkan. Apa yang dihantarnya semasa disekat tidak disimpan dan tidak kembali.',
   'delivery.state.queued': 'Dalam giliran',
   'delivery.state.transmitted': 'Dihantar',
   'delivery.state.digipeated': 'Diulang digipeater',
@@ -723,11 +723,11 @@ export const messaging: MessageCatalog = {
     'Anda menghentikannya, tetapi ia sudah sampai — penerima mengesahkannya. Tiada apa-apa ditarik balik.',
   'delivery.stop.rejected': 'Anda menghentikannya, tetapi penerima sudah menerimanya dan menolaknya.',
   'delivery.stop.digipeated':
-    'Anda menghentikannya, tetapi digipeater sudah mengulangnya. Ia telah di udara dan sesiapa dalam jarak mendengarnya; tiada lagi salinan dihantar.',
+    'Anda menghentikannya, tetapi digipeater sudah mengulangnya. Ia telah di udara dan sesiapa dalam jangkauan mendengarnya; tiada lagi salinan dihantar.',
   'delivery.stop.transmitted':
     'Anda menghentikannya, tetapi satu salinan sudah keluar — ke radio, ke APRS-IS, atau kedua-duanya. Tidak diketahui sama ada sesiapa menerimanya. Tiada lagi salinan dihantar.',
   'delivery.stop.inTime': 'Dihentikan sebelum apa-apa dihantar. Tiada apa-apa keluar ke udara.',
-  'waiting.title': 'Menunggu untuk didengar',
+  'waiting.title': 'Menunggu stesen didengar',
   'waiting.intro':
     'Mesej yang kehabisan cubaan dan menunggu stesennya didengar semula. Setiap satu mencuba lagi apabila stesen itu didengar, sehingga tiga kali dalam dua minggu.',
   'waiting.empty': 'Tiada yang menunggu. Tekan lama mesej yang gagal untuk membuatnya menunggu stesennya.',
@@ -740,7 +740,7 @@ export const messaging: MessageCatalog = {
   'attachment.missing': 'Fail ini tiada lagi pada telefon ini.',
   'attachment.missing.computer': 'Fail ini tiada lagi pada komputer ini.',
   'attachment.picture': 'Gambar',
-  'attachment.picture.open': 'Gambar. Dibuka skrin penuh',
+  'attachment.picture.open': 'Gambar. Dibuka pada skrin penuh',
   'attachment.picture.loading': 'Memuatkan gambar',
   'attachment.picture.failed': 'Gambar tidak dimuatkan. Ketik untuk cuba lagi.',
   'attachment.picture.failed.mouse': 'Gambar tidak dimuatkan. Klik untuk cuba lagi.',
@@ -778,5 +778,5 @@ export const messaging: MessageCatalog = {
   'threadFilterBar.show': 'Tunjukkan',
   'threadFilterBar.default': 'LALAI',
   'threadFilterBar.all': 'SEMUA',
-  'threads.waiting': { one: '{count} mesej menunggu untuk didengar', other: '{count} mesej menunggu untuk didengar' },
+  'threads.waiting': { one: '{count} mesej menunggu stesen didengar', other: '{count} mesej menunggu stesen didengar' },
 };

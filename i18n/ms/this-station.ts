@@ -13,7 +13,7 @@ export const thisStation: MessageCatalog = {
   'thisStation.renewed.detail': 'Tetingkap ini akan bersambung sendiri sebentar lagi.',
   'thisStation.mended': 'Memori stesen telah rosak',
   'thisStation.mended.detail':
-    'Fail itu disimpan sebagai {file}. Stesen diteruskan dengan apa yang masih dapat dibaca daripadanya.',
+    'Fail itu disimpan sebagai {file}. Stesen berjalan dengan apa yang masih dapat dibaca daripadanya.',
   'thisStation.mended.settings':
     'Memori stesen telah rosak dan tetapannya tidak dapat dibaca lagi, jadi stesen memintanya semula. Mesej dan paket yang masih dapat dibaca tetap ada.',
   'thisStation.newer': 'Versi yang lebih baharu telah menggunakan memori stesen ini',
