@@ -6,7 +6,7 @@ export const links: MessageCatalog = {
     'Paket keluar tanpa tambahan di hujungnya. Untuk penjejak yang menjadikan setiap kiriman data satu paket; di situ, baris baharu memakan satu bait masa pancaran.',
   'channel.offSuffix': '{name} (mati)',
   'channel.type.bluetooth': 'TNC Bluetooth',
-  'channel.type.bluetooth.detail': 'TNC KISS yang dipasangkan: Mobilinkd, TH-D75 dan seumpamanya',
+  'channel.type.bluetooth.detail': 'TNC KISS yang digandingkan: Mobilinkd, TH-D75 dan seumpamanya',
   'channel.type.ble': 'TNC Bluetooth LE',
   'channel.type.ble.detail': 'TNC BLE atau penjejak LoRa APRS: Mobilinkd TNC4 dalam mod LE, B.B. Link',
   'channel.type.usb': 'TNC USB',
@@ -40,7 +40,7 @@ export const links: MessageCatalog = {
   'channel.remove.confirm': 'Buang',
   'channel.describe.line': '{type} · {detail}',
   'channel.describe.receiveOnly': ' · terima sahaja',
-  'channel.describe.noDevicePaired': 'tiada peranti dipasangkan',
+  'channel.describe.noDevicePaired': 'tiada peranti digandingkan',
   'channel.describe.noDeviceChosen': 'tiada peranti dipilih',
   'channel.describe.noHostSet': 'tiada hos ditetapkan',
   'channel.describe.selectedDevice': 'peranti dipilih',
@@ -50,7 +50,7 @@ export const links: MessageCatalog = {
   'channel.describe.ptt.serial': 'PTT bersiri',
   'channel.describe.ptt.cm108': 'PTT CM108',
   'channel.problem.noCallsign': 'Tetapkan callsign anda dahulu',
-  'channel.problem.noDevicePaired': 'Tiada peranti dipasangkan',
+  'channel.problem.noDevicePaired': 'Tiada peranti digandingkan',
   'channel.problem.noDeviceChosen': 'Tiada peranti dipilih',
   'channel.problem.noHostSet': 'Tiada hos ditetapkan',
   'channel.problem.placeholderCallsign': '{call} hanya contoh. Tetapkan callsign anda sendiri.',
@@ -97,16 +97,16 @@ export const links: MessageCatalog = {
   'channel.network.protocol.kissHelp': 'Untuk Direwolf dan TNC KISS lain.',
   'channel.network.protocol.textHelp':
     'Satu paket setiap baris teks. Untuk port TCP iGate APRS LoRa. Baris yang bukan paket, seperti mesej status, dilangkau.',
-  'channel.bt.paired': 'Peranti dipasangkan',
+  'channel.bt.paired': 'Peranti digandingkan',
   'channel.bt.noModule': 'Binaan ini tiada modul Bluetooth. Jalankan binaan pembangunan.',
   'channel.bt.denied': 'Kebenaran Bluetooth ditolak. Benarkannya dalam tetapan sistem.',
   'channel.bt.switchedOff': 'Bluetooth dimatikan.',
   'channel.bt.none':
-    'Tiada peranti dipasangkan. Pasangkan radio anda dalam tetapan Bluetooth Android dahulu, kemudian kembali. Pemasangan dikendalikan oleh sistem.',
+    'Tiada peranti digandingkan. Gandingkan radio anda dalam tetapan Bluetooth Android dahulu, kemudian kembali. Gandingan dikendalikan oleh sistem.',
   'channel.bt.noneDesktop':
-    'Tiada radio dipasangkan yang ada port bersiri. Pasangkan radio dalam tetapan Bluetooth {os} dahulu, kemudian kembali. Pemasangan dikendalikan oleh {os}.',
+    'Tiada radio digandingkan yang ada port bersiri. Gandingkan radio dalam tetapan Bluetooth {os} dahulu, kemudian kembali. Gandingan dikendalikan oleh {os}.',
   'channel.bt.noneLinux':
-    'Tiada radio yang ada port bersiri Bluetooth. Pasangkan radio dalam tetapan Bluetooth anda, berikannya port di terminal dengan sudo rfcomm bind, kemudian kembali. Langkahnya ada di “Bluetooth pada Linux” dalam panduan pengguna.',
+    'Tiada radio yang ada port bersiri Bluetooth. Gandingkan radio dalam tetapan Bluetooth anda, berikannya port di terminal dengan sudo rfcomm bind, kemudian kembali. Langkahnya ada di “Bluetooth pada Linux” dalam panduan pengguna.',
   'channel.bt.linuxUpdate':
     'Versi apl ini tidak dapat menggunakan radio Bluetooth pada Linux. Kemas kini apl untuk menggunakannya.',
   'channel.bt.noneLinuxPaired':
@@ -135,7 +135,7 @@ export const links: MessageCatalog = {
     'Menggunakan KISS jika peranti menawarkannya. Peranti yang hanya menawarkan perkhidmatan bersiri, seperti penjejak LoRa APRS yang tidak ditetapkan kepada KISS, mendapat teks biasa.',
   'channel.ble.mode.kissHelp': 'Untuk TNC, termasuk yang di belakang penyesuai bersiri Bluetooth.',
   'channel.ble.mode.textHelp':
-    'Setiap paket pergi ke peranti sebagai satu baris teks, dan tiada parameter TNC dihantar. Untuk penjejak LoRa APRS dengan Bluetooth ditetapkan kepada TNC2.',
+    'Setiap paket dihantar ke peranti sebagai satu baris teks, dan tiada parameter TNC dihantar. Untuk penjejak LoRa APRS dengan Bluetooth ditetapkan kepada TNC2.',
   'channel.ble.lineEnding': 'Akhir baris',
   'channel.ble.lineEnding.newline': 'Baris baharu',
   'channel.ble.lineEnding.none': 'Tiada',
@@ -145,9 +145,9 @@ export const links: MessageCatalog = {
   'channel.diagnostics.detail':
     'Rekod apa yang dilakukan sambungan ini, untuk apabila radio tidak mahu bersambung atau terus senyap.',
   'channel.diagnostics.help':
-    'Apl menyimpan 2,000 perkara terakhir yang dilakukan saluran ini, dan mengekalkannya apabila apl bermula semula: setiap sambungan dan putusnya dengan sebabnya, dan setiap paket yang diterima dan dihantar padanya. Saluran Bluetooth dan USB menambah rekod modulnya sendiri, seperti perkhidmatan yang ditawarkan peranti atau port yang dibuka. Log apl sendiri turut disertakan: mesej dihantar dan sebab ada yang menunggu, stesen yang dikongsi, penyegerakan dan log masuk APRS-IS. Hantar kepada sokongan melampirkan seluruh fail sokongan, bermula dengan saluran ini, pada mesej dalam perbualan Maklum balas anda. Kongsi fail menyerahkan fail yang sama kepada apl lain sebagai fail teks.',
+    'Apl menyimpan 2,000 perkara terakhir yang dilakukan saluran ini, dan mengekalkannya apabila apl bermula semula: setiap sambungan dan putusnya dengan sebabnya, dan setiap paket yang diterima dan dihantar padanya. Saluran Bluetooth dan USB menambah rekod modulnya sendiri, seperti perkhidmatan yang ditawarkan peranti atau port yang dibuka. Log apl sendiri turut disertakan: mesej dihantar dan sebab ada yang menunggu, stesen yang dikongsi, penyegerakan dan log masuk APRS-IS. “Hantar kepada sokongan” melampirkan seluruh fail sokongan, bermula dengan saluran ini, pada mesej dalam perbualan Maklum balas anda. “Kongsi fail” menyerahkan fail yang sama kepada apl lain sebagai fail teks.',
   'channel.diagnostics.help.alone':
-    'Apl menyimpan 2,000 perkara terakhir yang dilakukan saluran ini, dan mengekalkannya apabila apl bermula semula: setiap sambungan dan putusnya dengan sebabnya, dan setiap paket yang diterima dan dihantar padanya. Kongsi fail menyerahkannya kepada apl lain sebagai fail teks, bersama log apl.',
+    'Apl menyimpan 2,000 perkara terakhir yang dilakukan saluran ini, dan mengekalkannya apabila apl bermula semula: setiap sambungan dan putusnya dengan sebabnya, dan setiap paket yang diterima dan dihantar padanya. “Kongsi fail” menyerahkannya kepada apl lain sebagai fail teks, bersama log apl.',
   'channel.diagnostics.send': 'HANTAR KEPADA SOKONGAN',
   'channel.diagnostics.share': 'KONGSI FAIL',
   'channel.diagnostics.downloaded': '{name} dimuat turun',
@@ -217,7 +217,7 @@ export const links: MessageCatalog = {
   'channel.path.none': 'Tiada',
   'channel.path.custom': 'Laluan sendiri',
   'channel.path.info':
-    'Laluan digipeater yang diletakkan radio ini pada apa yang dihantar stesen anda melaluinya: beacon, mesej, ack dan jawapan kepada pertanyaan. Ia digunakan menggantikan laluan beacon itu sendiri.\n\nSama seperti stesen menghantar laluan beacon stesen anda. Tiada tidak menghantar laluan, jadi hanya stesen yang mendengar radio ini terus menerimanya, iaitu yang dikehendaki di HF. Laluan sendiri menghantar laluan yang anda taip di sini.\n\nIni tidak mengubah apa yang diulang digipeater atau disalurkan IGate, dan paket daripada penggubah paket mengekalkan laluan yang anda tulis.',
+    'Laluan digipeater yang diletakkan radio ini pada apa yang dihantar stesen anda melaluinya: beacon, mesej, ack dan jawapan kepada pertanyaan. Ia digunakan menggantikan laluan beacon itu sendiri.\n\n“Sama seperti stesen” menghantar laluan beacon stesen anda. “Tiada” tidak menghantar laluan, jadi hanya stesen yang mendengar radio ini terus menerimanya, iaitu yang dikehendaki di HF. “Laluan sendiri” menghantar laluan yang anda taip di sini.\n\nIni tidak mengubah apa yang diulang digipeater atau disalurkan IGate, dan paket daripada editor paket mengekalkan laluan yang anda tulis.',
   'channel.path.placeholder': 'WIDE2-1',
   'channel.path.station.detail': 'Menghantar laluan beacon stesen anda: {path}.',
   'channel.path.station.detailEmpty': 'Beacon stesen anda tiada laluan, jadi ini tidak menghantar laluan.',
@@ -227,15 +227,15 @@ export const links: MessageCatalog = {
     'Di HF, jangan hantar beacon lebih kerap daripada setiap {minutes} minit. Beacon ini keluar pada saluran ini lebih kerap: {beacons}.',
   'channel.bt.noIos': 'iOS tidak membuka sambungan bersiri ke radio Bluetooth. Gunakan TNC dengan Bluetooth LE.',
   'channel.bt.noWeb':
-    'Pelayar tidak dapat membuka radio Bluetooth yang dipasangkan. Gunakan Bluetooth LE atau USB di sini, atau apl desktop.',
+    'Pelayar tidak dapat membuka radio Bluetooth yang digandingkan. Gunakan Bluetooth LE atau USB di sini, atau apl desktop.',
   'channel.ble.web.section': 'Peranti Bluetooth LE',
-  'channel.ble.web.unsupported': 'Pelayar ini tiada Bluetooth. Chrome dan Edge pada komputer ada.',
-  'channel.ble.web.none': 'Belum ada peranti dipilih. Hidupkan TNC dan dekatkannya, kemudian pilihnya.',
+  'channel.ble.web.unsupported': 'Pelayar ini tiada Bluetooth. Chrome dan Edge pada komputer mempunyainya.',
+  'channel.ble.web.none': 'Belum ada peranti dipilih. Hidupkan TNC dan dekatkannya, kemudian pilih peranti itu.',
   'channel.ble.web.choose': 'PILIH PERANTI',
   'channel.ble.web.choosing': 'Menunggu pilihan anda…',
-  'channel.ble.web.reconnects': 'Ia bersambung semula sendiri apabila peranti dalam jarak.',
+  'channel.ble.web.reconnects': 'Ia bersambung semula sendiri apabila peranti dalam jangkauan.',
   'channel.ble.web.reconnectHint':
-    'Pelayar ini melupakan peranti apabila halaman ditutup. Pilihnya semula selepas memuat semula.',
+    'Pelayar ini melupakan peranti apabila halaman ditutup. Pilih peranti itu semula selepas halaman dimuat semula.',
   'channel.diagnostics.save': 'SIMPAN FAIL',
   'channel.diagnostics.saved': '{name} disimpan',
   'channel.usb.noIos':
@@ -295,11 +295,11 @@ export const links: MessageCatalog = {
   'audio.transmitThrough': 'Pancar melalui',
   'audio.automatic': 'Automatik',
   'audio.route.suspectInput':
-    'Modem mendengar melalui mikrofon telefon sendiri, bukan peranti yang anda pasang. Pilihnya di atas, atau pastikan ia dipasang dengan betul.',
+    'Modem mendengar melalui mikrofon telefon sendiri, bukan peranti yang anda pasang. Pilih peranti itu di atas, atau pastikan ia dipasang dengan betul.',
   'audio.route.automaticHelp':
     'Automatik biasanya betul. Tetapkan sendiri jika meter kekal rata dengan kabel terpasang.',
   'audio.route.suspectOutput':
-    'Audio pancaran pergi ke corong telinga atau pembesar suara telefon sendiri. Radio anda tidak akan mendengarnya melainkan mikrofonnya di sebelah telefon.',
+    'Audio pancaran keluar melalui corong telinga atau pembesar suara telefon sendiri. Radio anda tidak akan mendengarnya melainkan mikrofonnya di sebelah telefon.',
   'audio.route.outputNotYet':
     'Belum ada apa-apa dihantar. Apabila sesuatu keluar, ini menunjukkan peranti yang dilaluinya.',
   'audio.route.outputLast': 'Terakhir dihantar melalui: {device}.',
@@ -308,7 +308,7 @@ export const links: MessageCatalog = {
   'audio.input.fallback':
     'Cuba senarai ini satu demi satu jika modem tidak mendengar apa-apa: penindasan hingar telefon membuang nada pada sesetengah input.',
   'audio.output': 'Output',
-  'audio.effort': 'Usaha mendengar',
+  'audio.effort': 'Usaha nyahkod',
   'audio.effort.maximum': 'Maksimum',
   'audio.effort.balanced': 'Seimbang',
   'audio.effort.maximum.help':
@@ -358,7 +358,7 @@ export const links: MessageCatalog = {
   'audio.ptt.line': 'Talian PTT',
   'audio.ptt.line.help': 'RTS pada hampir setiap antara muka komersial. Cuba DTR jika radio tidak pernah memancar.',
   'audio.ptt.conflict':
-    'Itu peranti yang sama digunakan saluran USB, dan hanya satu boleh memegangnya. Matikan saluran itu untuk menggunakan kabel ini bagi PTT.',
+    'Itu peranti yang sama digunakan saluran USB, dan hanya satu boleh menggunakannya. Matikan saluran itu untuk menggunakan kabel ini bagi PTT.',
   'audio.ptt.cm108': 'CM108 (kad bunyi USB)',
   'audio.ptt.cm108.help':
     'Pin pada kad bunyi USB antara muka itu sendiri mengaktifkan pancaran radio: AIOC, papan CM108 dan antara muka lain dengan cip C-Media. Tidak perlu port bersiri.',
@@ -385,7 +385,7 @@ export const links: MessageCatalog = {
     'Peranti yang menyalurkan input mikrofon radio. Lalai sistem biasanya pembesar suara komputer.',
   'audio.desktop.using': 'Sedang digunakan: {name}',
   'audio.desktop.dropped':
-    'Komputer ini tidak dapat mengikuti peranti bunyi, dan sebahagian audio tercicir. Usaha mendengar Seimbang kurang membebankan komputer.',
+    'Komputer ini tidak dapat mengikuti peranti bunyi, dan sebahagian audio tercicir. Usaha nyahkod “Seimbang” kurang membebankan komputer.',
   'audio.desktop.ptt.port': 'Port PTT',
   'audio.desktop.ptt.noPort': 'Tiada port bersiri dijumpai. Pasang antara muka, kemudian imbas semula.',
   'audio.desktop.record.help':
@@ -444,7 +444,7 @@ export const links: MessageCatalog = {
   'digipeater.rule.maxHops': 'Permintaan terluas',
   'digipeater.rule.maxHops.detail':
     'Permintaan terbesar yang dijawab peraturan ini. 1 ialah WIDE1-1 sahaja; 2 menambah WIDE2-1 dan WIDE2-2. Tiada apa-apa di sini menjawab lebih daripada 3.',
-  'digipeater.rule.action': 'Kemudian',
+  'digipeater.rule.action': 'Tindakan',
   'digipeater.rule.action.repeat': 'Ulang',
   'digipeater.rule.action.drop': 'Abaikan',
   'digipeater.rule.viscous': 'Tunggu dahulu',
@@ -553,7 +553,7 @@ export const links: MessageCatalog = {
   'radio.aprsIs.receiveOnly': ' · terima sahaja',
   'igate.title': 'IGate',
   'igate.intro':
-    'Salurkan trafik antara radio anda dan APRS-IS: apa yang anda dengar pergi ke internet, dan mesej untuk stesen yang anda dengar kembali ke udara.',
+    'Salurkan trafik antara radio anda dan APRS-IS: apa yang anda dengar dihantar ke internet, dan mesej untuk stesen yang anda dengar dipancarkan ke udara.',
   'igate.status': 'Status',
   'igate.status.off': 'Mati',
   'igate.status.live': 'Aktif',
@@ -619,7 +619,7 @@ export const links: MessageCatalog = {
   'kissServer.title': 'Pelayan KISS',
   'kissServer.row.programs': { one: '{count} program bersambung', other: '{count} program bersambung' },
   'kissServer.info':
-    'Program lain boleh menggunakan stesen ini sebagai TNC mereka. Program bersambung ke port dengan KISS melalui TCP. Ia mendengar apa yang didengar saluran dipilih, dan apa yang dihantarnya keluar pada saluran itu. Program yang menggunakan paket mod bersambung, seperti program e-mel paket atau BBS, berfungsi pada saluran radio: APRS-IS hanya membawa paket APRS.',
+    'Program lain boleh menggunakan stesen ini sebagai TNC. Program bersambung ke port dengan KISS melalui TCP. Ia mendengar apa yang didengar saluran dipilih, dan apa yang dihantarnya keluar pada saluran itu. Program yang menggunakan paket mod bersambung, seperti program e-mel paket atau BBS, berfungsi pada saluran radio: APRS-IS hanya membawa paket APRS.',
   'kissServer.switch': 'Jalankan pelayan KISS',
   'kissServer.status.off': 'Mati',
   'kissServer.status.starting': 'Membuka port {port}',
@@ -643,7 +643,7 @@ export const links: MessageCatalog = {
   'kissServer.reach.device': 'Komputer ini',
   'kissServer.reach.network': 'Rangkaian saya',
   'kissServer.reach.info':
-    'Komputer ini: hanya program yang berjalan pada komputer ini boleh bersambung. Rangkaian saya: komputer dan telefon lain pada rangkaian yang sama boleh bersambung juga, dan halaman ini menunjukkan alamat untuk diberikan kepada mereka. Tembok api sistem mungkin bertanya sekali sama ada membenarkannya.',
+    'Komputer ini: hanya program yang berjalan pada komputer ini boleh bersambung. Rangkaian saya: komputer dan telefon lain pada rangkaian yang sama boleh bersambung juga, dan halaman ini menunjukkan alamat yang perlu digunakan. Tembok api sistem mungkin bertanya sekali sama ada membenarkannya.',
   'kissServer.channels': 'Saluran',
   'kissServer.channels.detail': 'Program yang bersambung mendengar saluran ini dan menghantar padanya.',
   'kissServer.channels.info':
@@ -673,18 +673,18 @@ export const links: MessageCatalog = {
   'kissServer.links.upNoChannel': 'Sejak {time}. Frame: {frames}.',
   'kissServer.links.calling': 'Memanggil sejak {time}.',
   'isFilter.warn.typeTerm':
-    '“{term}” menerima setiap paket jenis ini dari seluruh dunia. Istilah penapis digabungkan dengan ATAU — istilah jenis tidak dihadkan oleh istilah anda yang lain. Jangkakan beribu-ribu paket seminit.',
+    '“{term}” menerima setiap paket jenis ini dari seluruh dunia. Syarat penapis digabungkan dengan ATAU — syarat jenis tidak dihadkan oleh syarat anda yang lain. Jangkakan beribu-ribu paket seminit.',
   'isFilter.warn.unparseable':
-    '“{term}” tidak kelihatan seperti istilah penapis (huruf, garis miring, nilai). Pelayan akan mengabaikan istilah yang tidak dapat dihuraikannya.',
+    '“{term}” tidak kelihatan seperti syarat penapis (huruf, garis miring, nilai). Pelayan akan mengabaikan syarat yang tidak difahaminya.',
   'isFilter.title': 'PENAPIS IS',
   'isFilter.noChannel': 'Tiada saluran APRS-IS untuk ditapis. Tambah satu pada skrin Radio dahulu.',
   'isFilter.mode.builder': 'PEMBINA',
   'isFilter.mode.advanced': 'LANJUTAN',
   'isFilter.unparsed':
-    'Penapis yang disimpan menggunakan istilah yang tidak dapat diedit pembina, jadi pembina bermula dengan tetapan lalai. Tukar ke Lanjutan untuk mengedit penapis itu terus.',
+    'Penapis yang disimpan menggunakan syarat yang tidak dapat diedit pembina, jadi pembina bermula dengan tetapan lalai. Tukar ke Lanjutan untuk mengedit penapis itu terus.',
   'isFilter.ownTraffic': 'Trafik saya',
   'isFilter.ownTraffic.detail':
-    'Apa sahaja kepada atau daripada {callsign}, sebarang SSID. Mematikannya bermakna APRS-IS tidak dapat menunjukkan paket anda yang diulang digipeater atau menghantar ack — keadaan penghantaran bergantung pada RF sahaja.',
+    'Apa sahaja kepada atau daripada {callsign}, sebarang SSID. Mematikannya bermakna APRS-IS tidak dapat menunjukkan paket anda yang diulang digipeater atau menghantar ack — status penghantaran bergantung pada RF sahaja.',
   'isFilter.yourCallsign': 'callsign anda',
   'isFilter.nearby': 'Trafik berdekatan',
   'isFilter.range.me': 'SEKITAR SAYA',
@@ -703,7 +703,7 @@ export const links: MessageCatalog = {
     'Semua yang callsignnya bermula dengan huruf ini. Berguna untuk kelab atau negara — dengan 9M2 anda mendengar jauh lebih banyak stesen daripada yang anda jangka.',
   'isFilter.prefixes.placeholder': 'cth. 9M2, 9W2',
   'isFilter.advanced.note':
-    'Rentetan penapis tepat yang dihantar ke pelayan semasa log masuk. Istilah dipisahkan dengan ruang dan digabungkan dengan ATAU — setiap istilah menerima trafik sendiri.',
+    'Rentetan penapis tepat seperti yang dihantar ke pelayan semasa log masuk. Syarat dipisahkan dengan ruang dan digabungkan dengan ATAU — setiap syarat menerima trafik sendiri.',
   'isFilter.advanced.placeholder': 'b/N0CALL* m/150',
   'isFilter.reference': 'Rujukan',
   'isFilter.ref.b': 'trafik kepada atau daripada callsign ini (* kad bebas)',
@@ -721,8 +721,8 @@ export const links: MessageCatalog = {
   'isFilter.reconnects': 'Menggunakannya menyambung semula APRS-IS dengan penapis baharu.',
   'isFilter.warn.empty': 'Kosong — penapis automatik (callsign anda dan 150 km sekitar anda) akan digunakan.',
   'isFilter.warn.noOwnCallsign':
-    'Tiada istilah b/ untuk callsign anda sendiri — anda tidak akan nampak paket anda yang diulang digipeater atau ack masuk melalui APRS-IS, jadi keadaan penghantaran bergantung pada RF sahaja.',
-  'transport.state.pairing': 'MEMASANGKAN',
+    'Tiada syarat b/ untuk callsign anda sendiri — anda tidak akan nampak paket anda yang diulang digipeater atau ack masuk melalui APRS-IS, jadi status penghantaran bergantung pada RF sahaja.',
+  'transport.state.pairing': 'MENGGANDINGKAN',
   'transport.state.quiet': 'BERSAMBUNG · SENYAP',
   'transport.counters': '{received} diterima · {sent} dihantar',
   'transport.counters.lastHeard': ' · terakhir didengar {age} lalu',
@@ -747,7 +747,7 @@ export const links: MessageCatalog = {
   'transport.callsignTaken.explain':
     'Program lain log masuk ke pelayan ini dengan callsign yang sama tepat dengan callsign anda. Selagi ia bersambung, pelayan membuang apa sahaja yang anda pancarkan. Tutup program itu atau beri ia SSID lain, kemudian sambung semula.',
   'transport.ble.hungUp':
-    'Radio memutuskan sambungan sebaik sahaja dibuat. Jika ia perlu dipasangkan, letakkannya dalam mod pemasangan, kemudian sambung semula.',
+    'Radio memutuskan sambungan sebaik sahaja dibuat. Jika ia perlu digandingkan, letakkannya dalam mod gandingan, kemudian sambung semula.',
   'transport.lastError': 'Cubaan terakhir: {error}',
   'transport.reconnect': 'SAMBUNG SEMULA',
   'transport.reconnecting': 'MENYAMBUNG SEMULA…',
@@ -759,20 +759,20 @@ export const links: MessageCatalog = {
   'aprsis.transmit': 'Pancar ke APRS-IS',
   'aprsis.transmit.on': 'Beacon dan mesej yang dihalakan ke internet keluar pada sambungan ini.',
   'aprsis.transmit.off':
-    'Terima sahaja. Tiada apa-apa yang anda hantar sampai ke internet; apa yang dihalakan ke sini ditolak, bukan digugurkan secara senyap.',
+    'Terima sahaja. Tiada apa-apa yang anda hantar sampai ke internet; apa yang dihalakan ke sini ditolak, bukan dibuang senyap-senyap.',
   'aprsis.section.server': 'Pelayan',
   'aprsis.region.selected': '{label}: {address}, alamat bergilir Tier 2 untuk wilayah itu.',
   'aprsis.region.customLabel': 'TERSUAI',
   'aprsis.region.customA11y': 'Pelayan tersuai',
   'aprsis.custom.help': 'Mana-mana pelayan APRS-IS: pelayan kelab, atau hos Tier 2 tertentu.',
   'aprsis.following.help':
-    'Stesen yang anda hubungi dalam Quorvik, dengar dalam net tempat anda menghantar mesej, atau minta kedudukannya, ditambah pada penapis pelayan supaya trafiknya sampai ke peta anda dari mana-mana. Setiap satu gugur sendiri. Tiada yang diikuti selama-lamanya.',
+    'Stesen yang anda hubungi dalam Quorvik, dengar dalam net tempat anda menghantar mesej, atau minta kedudukannya, ditambah pada penapis pelayan supaya trafiknya sampai ke peta anda dari mana-mana. Setiap satu dikeluarkan dengan sendirinya. Tiada yang diikuti selama-lamanya.',
   'aprsis.following.until': 'sehingga {time}',
   'aprsis.following.net': '#{group} · ',
   'aprsis.section.filter': 'Penapis',
   'aprsis.filter.custom': 'Menggunakan penapis tersuai anda: pelayan hanya menghantar apa yang sepadan dengannya.',
   'aprsis.filter.automatic':
-    'Automatik: trafik dalam {range} km serta apa sahaja kepada atau daripada callsign anda. Memerhatikan trafik anda sendiri itulah yang membolehkan keadaan Diulang digipeater.',
+    'Automatik: trafik dalam {range} km serta apa sahaja kepada atau daripada callsign anda. Dengan memerhatikan trafik anda sendiri, apl dapat menunjukkan status “Diulang digipeater”.',
   'aprsis.filter.edit': 'EDIT PENAPIS',
   'aprsis.section.following': 'Diikuti sementara',
   'aprsis.title': 'APRS-IS',
@@ -803,8 +803,8 @@ export const links: MessageCatalog = {
     'Android boleh memutuskan rangkaian apl ini semasa telefon tidur, jadi penerimaan terhenti. Ketik untuk membenarkan penggunaan bateri tanpa sekatan.',
   'beaconNotice.openA11y': 'Beacon dimatikan. Buka skrin Radio.',
   'beaconNotice.title': 'Beacon dimatikan',
-  'beaconNotice.detail': 'Kedudukan anda tidak di udara. Ketik untuk menghidupkan beacon dari skrin Radio.',
-  'beaconNotice.detail.mouse': 'Kedudukan anda tidak di udara. Klik untuk menghidupkan beacon dari skrin Radio.',
+  'beaconNotice.detail': 'Kedudukan anda tidak dipancarkan. Ketik untuk menghidupkan beacon dari skrin Radio.',
+  'beaconNotice.detail.mouse': 'Kedudukan anda tidak dipancarkan. Klik untuk menghidupkan beacon dari skrin Radio.',
   'reception.gap.background': 'Apl berada di latar belakang — penerimaan dijeda',
   'reception.gap.stale': 'Sambungan tidak lagi bertindak balas dan dimulakan semula',
   'reception.gap.offline': 'Apl tidak berjalan atau tiada sambungan',

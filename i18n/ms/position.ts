@@ -32,7 +32,7 @@ export const position: MessageCatalog = {
   'beacon.locate.failed': 'Tiada kedudukan diterima. Taip koordinatnya sendiri.',
   'place.placeholder': 'Bandar, OJ03ud atau 3.14, 101.69',
   'place.noTown': 'Tiada bandar dengan nama itu. Cuba bandar yang lebih besar berdekatan.',
-  'place.unreadable': 'Taip nama bandar, lokator seperti OJ03ud, atau latitud dan longitud seperti 3.14, 101.69.',
+  'place.unreadable': 'Taip nama bandar, locator seperti OJ03ud, atau latitud dan longitud seperti 3.14, 101.69.',
   'place.map': 'Peta untuk memilih tempat',
   'place.set': 'TETAPKAN KEDUDUKAN',
   'place.set.title': 'Di manakah stesen anda?',
@@ -134,7 +134,7 @@ export const position: MessageCatalog = {
     'Kosong bermakna tiada digipeater, hanya didengar terus. WIDE1-1, WIDE2-1 ialah standard untuk stesen mobile; stesen tetap biasanya patut menggunakan WIDE2-1 sahaja.',
   'beacon.path.info.station': 'Mesej dan ack yang anda hantar turut menggunakan laluan ini.',
   'beacon.path.info.channel':
-    'Saluran radio yang ditetapkan kepada Tiada atau laluannya sendiri tidak menggunakan laluan ini.',
+    'Saluran radio yang ditetapkan kepada “Tiada” atau “Laluan sendiri” tidak menggunakan laluan ini.',
   'beacon.error.setCallsign': 'Tetapkan callsign anda sebelum menghantar beacon.',
   'beacon.error.noneEnabled': 'Tiada beacon didayakan.',
   'beacon.error.channelNotUsed': 'Tiada beacon anda yang didayakan menggunakan saluran ini.',
@@ -157,7 +157,7 @@ export const position: MessageCatalog = {
   'emergency.notARescue':
     'Quilvane bukan perkhidmatan menyelamat dan bukan penggantinya. Tiada siapa memantau apl ini, tiada pasukan dihantar, dan tiada apa-apa padanya dibina atau diperakui untuk keselamatan nyawa — jika nyawa anda mungkin bergantung pada orang lain menemui anda, bawa peranti mesej satelit atau suar pencari peribadi (PLB), dan jika panggilan telefon boleh dibuat, buat panggilan itu dahulu. Skrin ini wujud hanya sekiranya radio sahaja yang anda ada.',
   'emergency.whatItDoes':
-    'Apa yang dilakukannya: memancarkan kecemasan APRS — callsign dan kedudukan tepat anda, kira-kira setiap minit, pada setiap sambungan — ditandakan supaya radio, apl dan laman web dalam jarak membunyikan penggera. Ia sampai kepada sesiapa yang kebetulan mendengar, dan tiada jaminan ada yang mendengar. Ia terus memancar di latar belakang dan selepas dimulakan semula sehingga anda menamatkannya.',
+    'Apa yang dilakukannya: memancarkan kecemasan APRS — callsign dan kedudukan tepat anda, kira-kira setiap minit, pada setiap sambungan — ditandakan supaya radio, apl dan laman web dalam jangkauan membunyikan penggera. Ia sampai kepada sesiapa yang kebetulan mendengar, dan tiada jaminan ada yang mendengar. Ia terus memancar di latar belakang dan selepas dimulakan semula sehingga anda menamatkannya.',
   'emergency.falseAlarm':
     'Kecemasan palsu di radio amatur ialah perkara serius. Aktifkan hanya jika anda memerlukan bantuan.',
   'emergency.message': 'Mesej yang dihantar dengan setiap beacon (pilihan)',
@@ -166,11 +166,11 @@ export const position: MessageCatalog = {
   'emergency.carriers.none':
     'Tiada apa-apa yang bersambung boleh memancar. Mengaktifkannya sekarang tidak menghantar apa-apa sehingga radio atau sambungan APRS-IS yang boleh memancar tersedia — beacon akan terus mencuba setiap minit.',
   'emergency.exactPosition':
-    'Kedudukan tepat anda dihantar, tanpa mengira tetapan privasi kedudukan — tujuan kecemasan ialah supaya anda ditemui.',
-  'emergency.hold': 'TAHAN 3 SAAT UNTUK MENDAYAKAN',
-  'emergency.holding': 'TERUS TAHAN…',
+    'Kedudukan tepat anda dihantar, tanpa mengira tetapan privasi lokasi — tujuan kecemasan ialah supaya anda ditemui.',
+  'emergency.hold': 'TEKAN 3 SAAT UNTUK MENDAYAKAN',
+  'emergency.holding': 'TERUS TEKAN…',
   'emergency.hold.help':
-    'Tahan selama tiga saat, kemudian tekan butang pancar yang muncul. Lepaskan awal untuk membatalkannya.',
+    'Tekan dan tahan selama tiga saat, kemudian tekan butang pancar yang muncul. Lepaskan awal untuk membatalkannya.',
   'emergency.armed': 'SEDIA — KETIK UNTUK BATAL',
   'emergency.start': 'MULA PANCARKAN KECEMASAN',
   'emergency.start.help':
@@ -212,7 +212,7 @@ export const position: MessageCatalog = {
   'emergency.elapsed.hours': '{hours} jam {minutes} min',
   'gps.title': 'Penerima GPS',
   'gps.info':
-    'Penerima GPS yang dipasang pada komputer ini melalui USB atau kabel bersiri, atau dipasangkan melalui Bluetooth. Apl membaca kedudukan daripada ayat NMEA yang dihantarnya. Ia juga boleh menjadi penerima pada komputer lain, dikongsi di rangkaian anda oleh gpsd. Selagi ia mempunyai kedudukan, beacon GPS, peta dan jarak semuanya menggunakannya. Tanpanya, kedudukan datang daripada lokasi {os}, jika {os} mengetahuinya.',
+    'Penerima GPS yang dipasang pada komputer ini melalui USB atau kabel bersiri, atau digandingkan melalui Bluetooth. Apl membaca kedudukan daripada ayat NMEA yang dihantarnya. Ia juga boleh menjadi penerima pada komputer lain, dikongsi di rangkaian anda oleh gpsd. Selagi ia mempunyai kedudukan, beacon GPS, peta dan jarak semuanya menggunakannya. Tanpanya, kedudukan datang daripada lokasi {os}, jika {os} mengetahuinya.',
   'gps.info.web':
     'Penerima GPS yang dipasang pada komputer ini melalui USB. Apl membaca kedudukan daripada ayat NMEA yang dihantarnya. Selagi ia mempunyai kedudukan, beacon GPS, peta dan jarak semuanya menggunakannya. Tanpanya, kedudukan datang daripada pelayar, jika pelayar mengetahuinya. Setelah dipilih, penerima diingati pelayar ini.',
   'gps.desktopOnly': 'Penerima GPS disediakan dalam apl desktop. Pada telefon, GPS telefon itu sendiri digunakan.',
@@ -274,7 +274,7 @@ export const position: MessageCatalog = {
   'grid.qrb.notHeard': '{callsign} belum didengar dengan kedudukan. Cuba petak gridnya.',
   'grid.qrb.unreadable': 'Bukan petak grid atau callsign.',
   'grid.qrb.fromStation': 'Diukur ke beacon {callsign}, bukan ke petak.',
-  'grid.qrb.uncertainty': 'Ke tengah petak — lebih kurang {distance}.',
+  'grid.qrb.uncertainty': 'Ke tengah petak — ralat sehingga {distance}.',
   'grid.qrb.openStation': 'Buka stesen',
   'grid.about': 'Locator menamakan satu petak pada peta: empat aksara selebar kira-kira {four}, enam kira-kira {six}.',
   'grid.map.show': 'Tunjukkan pada peta',
@@ -306,7 +306,7 @@ export const position: MessageCatalog = {
   'beaconNow.dueNow.turn': 'Masa untuk yang seterusnya, atau apabila anda membelok',
   'beaconNow.takeOver': 'AMBIL ALIH',
   'beaconSend.pathOffInternet':
-    'Laluan beacon menyatakan NOGATE atau RFONLY, yang menjauhkannya daripada APRS-IS, dan tiada radio mengambilnya',
+    'Laluan beacon menyatakan NOGATE atau RFONLY, yang menghalangnya masuk ke APRS-IS, dan tiada radio mengambilnya',
   'beaconSend.rfEmpty': 'Tiada sambungan RF menerima beacon — adakah radio bersambung?',
   'beaconSend.isEmpty':
     'APRS-IS tidak menerima beacon — adakah ia bersambung, disahkan, dan ditetapkan untuk memancar?',
