@@ -5,11 +5,11 @@ export const serviceTexts: ServiceTexts = {
   'A weekly text net over APRS, every Thursday from 0000 to 2359 UTC.':
     'Net teks mingguan melalui APRS, setiap Khamis dari 0000 hingga 2359 UTC.',
   'The net runs on the ANSRVR group HOTG. Checking in subscribes you for 12 hours; a keep-alive keeps you in without announcing you again.':
-    'Net ini menggunakan kumpulan HOTG di ANSRVR. Check in melanggankan anda selama 12 jam; mesej kekal mengekalkan anda tanpa mengumumkan anda sekali lagi.',
+    'Net ini menggunakan kumpulan HOTG di ANSRVR. Check in melanggankan anda selama 12 jam; “Kekal dalam net” mengekalkan anda tanpa mengumumkan anda sekali lagi.',
   'Check in': 'Check in',
   'Announce yourself to everyone in the net.': 'Umumkan diri kepada semua dalam net.',
-  'Check-in message': 'Mesej check in',
-  'Operators usually give their name and where they are.': 'Operator biasanya menyebut nama dan tempat mereka.',
+  'Check-in message': 'Mesej check-in',
+  'Operators usually give their name and where they are.': 'Pengendali biasanya menyebut nama dan tempat mereka.',
   'Ann in Springfield, 73 to all': 'Aminah di Ipoh, 73 kepada semua',
   'Stay in the net': 'Kekal dalam net',
   'Stay for 12 more hours without messaging the net.': 'Kekal 12 jam lagi tanpa menghantar mesej kepada net.',
@@ -17,15 +17,15 @@ export const serviceTexts: ServiceTexts = {
   'Stop receiving what is sent to the net.': 'Berhenti menerima apa yang dihantar kepada net.',
   '#APRSThursday Logger': 'Log #APRSThursday',
   'Logs your #APRSThursday check-in without relaying it to the group.':
-    'Mencatat penyertaan #APRSThursday anda tanpa menyampaikannya kepada kumpulan.',
+    'Mencatat check-in #APRSThursday anda tanpa menyampaikannya kepada kumpulan.',
   'Your check-in reaches the log of the net and its published list, but no subscriber. So nobody answers it.':
-    'Penyertaan anda masuk ke log net dan senarai yang diterbitkan, tetapi tidak sampai kepada pelanggan. Jadi tiada siapa menjawab.',
-  'Log a check-in': 'Catat penyertaan',
-  'Record your check-in quietly.': 'Catat penyertaan anda secara senyap.',
+    'Check-in anda masuk ke log net dan senarai yang diterbitkan, tetapi tidak sampai kepada pelanggan. Jadi tiada siapa menjawab.',
+  'Log a check-in': 'Catat check-in',
+  'Record your check-in quietly.': 'Catat check-in anda secara senyap.',
   'The text appears on the published log.': 'Teks ini muncul dalam log yang diterbitkan.',
   Quorvik: 'Quorvik',
   'Go on the air from anywhere and work the chasers who call in over APRS. Contacts appear live on the map of the programme.':
-    'Pergi ke udara dari mana-mana dan hubungi pemburu yang memanggil melalui APRS. Perhubungan muncul secara langsung pada peta program.',
+    'Ke udara dari mana-mana dan hubungi pemburu yang memanggil melalui APRS. Perhubungan muncul secara langsung pada peta program.',
   'Send HOST to start an op, then beacon. An op runs for up to 2 hours, and STAY adds 30 minutes. Commands can be written in capitals or small letters, and each callsign can only send so many in a while.':
     'Hantar HOST untuk memulakan op, kemudian pancarkan beacon. Satu op berjalan sehingga 2 jam, dan STAY menambah 30 minit. Perintah boleh ditulis dengan huruf besar atau kecil, dan setiap callsign hanya boleh menghantar sebilangan perintah dalam satu tempoh.',
   'The bot limits how often a callsign can send, and may have taken a command without answering it. Leave a couple of minutes between commands.':
@@ -60,7 +60,7 @@ export const serviceTexts: ServiceTexts = {
     'Semak laluan mesej anda kepada bot, dan sama ada ia melalui RF.',
   Help: 'Bantuan',
   'The bot names the three commands to start with.': 'Bot menyebut tiga perintah untuk bermula.',
-  'Message everyone on the op': 'Mesej semua dalam op',
+  'Message everyone on the op': 'Mesej kepada semua dalam op',
   'One message to every station on an op. You can only do this rarely.':
     'Satu mesej kepada setiap stesen dalam op. Ini hanya boleh dibuat sekali-sekala.',
   Host: 'Hos',
@@ -81,8 +81,8 @@ export const serviceTexts: ServiceTexts = {
   'Group messaging over APRS, worldwide. A message to a group reaches every member.':
     'Mesej kumpulan melalui APRS, seluruh dunia. Setiap ahli menerimanya.',
   'Joining a group subscribes you for 12 hours. A keep-alive before they are over keeps your subscription without messaging the group.':
-    'Menyertai kumpulan melanggankan anda selama 12 jam. Mesej kekal sebelum tamat mengekalkan langganan tanpa menghantar mesej kepada kumpulan.',
-  'Message a group': 'Mesej kumpulan',
+    'Menyertai kumpulan melanggankan anda selama 12 jam. “Kekal dalam kumpulan” sebelum tempoh itu tamat mengekalkan langganan tanpa menghantar mesej kepada kumpulan.',
+  'Message a group': 'Mesej kepada kumpulan',
   'Send a message to everyone in a group. You join it if you are not in it yet.':
     'Hantar mesej kepada semua dalam kumpulan. Anda menyertainya jika belum berada di dalamnya.',
   Group: 'Kumpulan',
@@ -138,7 +138,7 @@ export const serviceTexts: ServiceTexts = {
   'The numbers of the whole service.': 'Angka seluruh perkhidmatan.',
   'Which SSID': 'SSID yang mana',
   'The SSID under which you are most likely to reach an operator now.':
-    'SSID yang paling mungkin untuk menghubungi operator sekarang.',
+    'SSID yang paling mungkin untuk menghubungi pengendali sekarang.',
   Reminders: 'Peringatan',
   'Switch the reminders after your beacons on or off.': 'Hidupkan atau matikan peringatan selepas beacon anda.',
   On: 'Hidup',
@@ -158,7 +158,7 @@ export const serviceTexts: ServiceTexts = {
   'Put the mailbox of one SSID back into the shared one.': 'Kembalikan peti mel satu SSID ke peti yang dikongsi.',
   'Describe an SSID': 'Terangkan SSID',
   'Say what one of your SSIDs is. Unmanned kinds are never notified.':
-    'Nyatakan apa satu SSID anda. Stesen tanpa operator tidak pernah dimaklumkan.',
+    'Nyatakan apa satu SSID anda. Stesen tanpa pengendali tidak pernah dimaklumkan.',
   Kind: 'Jenis',
   'HT, MOBILE, BASE, DIGI, IGATE, WX or UNMANNED.': 'HT, MOBILE, BASE, DIGI, IGATE, WX atau UNMANNED.',
   'The service lists its commands.': 'Perkhidmatan menyenaraikan perintahnya.',
@@ -185,13 +185,13 @@ export const serviceTexts: ServiceTexts = {
   'IRC Channel Chat': 'Saluran IRC',
   'Chat rooms over APRS.': 'Bilik sembang melalui APRS.',
   'The default room is #lounge, and joining a channel creates it. While you are in a single channel, a plain message goes to it. The list comes as about thirty messages, and every message is relayed as one packet for each member, so a busy channel is costly on RF. The relay puts the channel and the sender in front, and cuts off what no longer fits.':
-    'Bilik lalai ialah #lounge, dan menyertai saluran menciptanya. Selagi anda dalam satu saluran sahaja, mesej biasa pergi ke situ. Senarai tiba dalam kira-kira tiga puluh mesej, dan setiap mesej disampaikan sebagai satu paket bagi setiap ahli, jadi saluran yang sibuk membebankan RF. Perkhidmatan meletakkan saluran dan penghantar di hadapan, dan memotong apa yang tidak muat.',
+    'Bilik lalai ialah #lounge, dan menyertai saluran menciptanya. Selagi anda dalam satu saluran sahaja, mesej biasa dihantar ke situ. Senarai tiba dalam kira-kira tiga puluh mesej, dan setiap mesej disampaikan sebagai satu paket bagi setiap ahli, jadi saluran yang sibuk membebankan RF. Perkhidmatan meletakkan saluran dan penghantar di hadapan, dan memotong apa yang tidak muat.',
   'Join a channel': 'Sertai saluran',
   'Enter a channel. It is created if there is none.': 'Masuk ke saluran. Ia dicipta jika belum ada.',
   Channel: 'Saluran',
   '#lounge': '#lounge',
   'A channel begins with #, like #lounge.': 'Saluran bermula dengan #, seperti #lounge.',
-  'Say something': 'Kata sesuatu',
+  'Say something': 'Katakan sesuatu',
   'Send a message to a channel.': 'Hantar mesej ke saluran.',
   'Leave it empty when you are in one channel only.': 'Biarkan kosong apabila anda dalam satu saluran sahaja.',
   'List channels': 'Senaraikan saluran',
@@ -233,7 +233,7 @@ export const serviceTexts: ServiceTexts = {
   'Forecast here': 'Ramalan di sini',
   'The forecast for the position that you have beaconed last.': 'Ramalan untuk kedudukan beacon terakhir anda.',
   When: 'Bila',
-  'Choose none for the next forecast period.': 'Jangan pilih apa-apa untuk tempoh ramalan seterusnya.',
+  'Choose none for the next forecast period.': 'Biarkan tanpa pilihan untuk tempoh ramalan seterusnya.',
   Tonight: 'Malam ini',
   Tomorrow: 'Esok',
   Monday: 'Isnin',
@@ -244,7 +244,7 @@ export const serviceTexts: ServiceTexts = {
   Saturday: 'Sabtu',
   Sunday: 'Ahad',
   What: 'Apa',
-  'Choose none for the short forecast.': 'Jangan pilih apa-apa untuk ramalan ringkas.',
+  'Choose none for the short forecast.': 'Biarkan tanpa pilihan untuk ramalan ringkas.',
   Full: 'Penuh',
   Brief: 'Ringkas',
   'Current conditions': 'Keadaan semasa',
@@ -268,7 +268,7 @@ export const serviceTexts: ServiceTexts = {
     'Tanya sama ada bot berfungsi. Ia menjawab dengan masa pelayannya.',
   Winlink: 'Winlink',
   'Read and send Winlink email over APRS: a store-and-forward mailbox within reach of a handheld.':
-    'Baca dan hantar e-mel Winlink melalui APRS: peti mel dalam capaian radio tangan.',
+    'Baca dan hantar e-mel Winlink melalui APRS: peti mel dalam capaian HT.',
   'You need a Winlink account for your callsign, made first with a Winlink client program, and at least one position beacon that was heard. While you are logged out, Winlink answers every command with a login check instead of running it: answer the check and send the command again. A login lasts about two hours, and three wrong answers lock you out for about two hours. The mailbox lists up to five numbered messages.':
     'Anda memerlukan akaun Winlink untuk callsign anda, dibuat dahulu dengan program Winlink, dan sekurang-kurangnya satu beacon kedudukan yang didengar. Selagi anda belum log masuk, Winlink menjawab setiap perintah dengan semakan log masuk dan tidak menjalankannya: jawab semakan itu dan hantar perintah sekali lagi. Log masuk bertahan kira-kira dua jam, dan tiga jawapan salah menyekat anda selama kira-kira dua jam. Peti mel menyenaraikan sehingga lima mesej bernombor.',
   'List my messages': 'Senaraikan mesej saya',
@@ -326,7 +326,7 @@ export const serviceTexts: ServiceTexts = {
   'Spot yourself to SOTA, POTA, WWFF and SiOTA through one APRS address, where there is no mobile coverage.':
     'Spot diri anda ke SOTA, POTA, WWFF dan SiOTA melalui satu alamat APRS, di tempat tanpa liputan mudah alih.',
   'You must be registered where the spot goes, or that part is dropped silently: POTA spots go to the POTA spotting site and to ParksnPeaks, the others to ParksnPeaks. Every spot needs a comment. FT8 and FT4 go as DATA with the mode in the comment; anything else is answered with a connection error. One spot a minute. APTEST in the comment tests without posting. The service doesn’t remove duplicates, so a repeat posts a second spot.':
-    'Anda mesti berdaftar di tempat spot itu pergi, jika tidak bahagian itu gugur secara senyap: spot POTA pergi ke laman spot POTA dan ParksnPeaks, yang lain ke ParksnPeaks. Setiap spot memerlukan komen. FT8 dan FT4 dihantar sebagai DATA dengan mod dalam komen; yang lain dijawab dengan ralat sambungan. Satu spot seminit. APTEST dalam komen menguji tanpa menyiarkan. Perkhidmatan tidak membuang pendua, jadi spot yang diulang disiarkan dua kali.',
+    'Anda mesti berdaftar di laman yang menerima spot itu, jika tidak bahagian itu dibuang tanpa pemberitahuan: spot POTA dihantar ke laman spot POTA dan ParksnPeaks, yang lain ke ParksnPeaks. Setiap spot memerlukan komen. FT8 dan FT4 dihantar sebagai DATA dengan mod dalam komen; yang lain dijawab dengan ralat sambungan. Satu spot seminit. APTEST dalam komen menguji tanpa menyiarkan. Perkhidmatan tidak membuang pendua, jadi spot yang diulang disiarkan dua kali.',
   'Post a spot': 'Siarkan spot',
   'Tell chasers where you are and on which frequency.': 'Beritahu pemburu tempat dan frekuensi anda.',
   Programme: 'Program',
@@ -338,19 +338,19 @@ export const serviceTexts: ServiceTexts = {
   Mode: 'Mod',
   'Data (FT8, FT4, RTTY)': 'Data (FT8, FT4, RTTY)',
   'QRT takes the spot down, and APTEST tests without posting.':
-    'QRT menurunkan spot, dan APTEST menguji tanpa menyiarkan.',
+    'QRT menamatkan spot, dan APTEST menguji tanpa menyiarkan.',
   'Recent spots': 'Spot terkini',
   'The latest spots of a programme, newest first.': 'Spot terkini satu program, yang terbaharu dahulu.',
-  'Choose none for every mode.': 'Jangan pilih apa-apa untuk setiap mod.',
+  'Choose none for every mode.': 'Biarkan tanpa pilihan untuk setiap mod.',
   'Each spot is one message back. Choose none for 3.':
-    'Setiap spot ialah satu mesej balasan. Jangan pilih apa-apa untuk 3.',
+    'Setiap spot ialah satu mesej balasan. Biarkan tanpa pilihan untuk 3.',
   'How to spot': 'Cara menghantar spot',
   'The service explains how to spot for a programme.':
     'Perkhidmatan menerangkan cara menghantar spot untuk satu program.',
   'Posts SOTA spots to SOTAwatch over APRS. Your callsign must be registered with the gateway first.':
     'Menyiarkan spot SOTA ke SOTAwatch melalui APRS. Callsign anda mesti didaftarkan dengan gateway dahulu.',
   'You register by email to the operator of the gateway, whose address is on its web site. Spotting the same summit again within ten minutes is answered as a duplicate. Five requests in five minutes. QRT or TEST in the comment marks the spot so.':
-    'Anda mendaftar melalui e-mel kepada operator gateway, yang alamatnya ada di laman webnya. Spot puncak yang sama dalam sepuluh minit dijawab sebagai pendua. Lima permintaan dalam lima minit. QRT atau TEST dalam komen menandakan spot begitu.',
+    'Anda mendaftar melalui e-mel kepada pengendali gateway, yang alamatnya ada di laman webnya. Spot puncak yang sama dalam sepuluh minit dijawab sebagai pendua. Lima permintaan dalam lima minit. QRT atau TEST dalam komen menandakan spot begitu.',
   'Post a SOTA spot.': 'Siarkan spot SOTA.',
   'The reference of the summit, with its association and region.': 'Rujukan puncak, dengan persatuan dan wilayahnya.',
   Data: 'Data',
@@ -365,7 +365,7 @@ export const serviceTexts: ServiceTexts = {
   'Send an email from your radio. Replies come back over APRS only through a shortcut.':
     'Hantar e-mel dari radio anda. Balasan kembali melalui APRS hanya dengan pintasan.',
   'An email is one line of 67 characters, the address included, so a shortcut leaves you more room. The gateway wants a real operator who acknowledges, and can block stations that send blindly. The rules on traffic for other parties apply. Don’t write to automated responders.':
-    'E-mel ialah satu baris 67 aksara termasuk alamat, jadi pintasan memberi anda lebih ruang. Gateway mahukan operator sebenar yang mengesahkan, dan boleh menyekat stesen yang menghantar secara membuta. Peraturan trafik pihak ketiga terpakai. Jangan tulis kepada penjawab automatik.',
+    'E-mel ialah satu baris 67 aksara termasuk alamat, jadi pintasan memberi anda lebih ruang. Gateway mahukan pengendali sebenar yang mengesahkan, dan boleh menyekat stesen yang menghantar secara membuta. Peraturan trafik pihak ketiga terpakai. Jangan tulis kepada penjawab automatik.',
   'Send an email': 'Hantar e-mel',
   'Send a short email to any address.': 'Hantar e-mel pendek ke mana-mana alamat.',
   'Email address': 'Alamat e-mel',
@@ -390,7 +390,7 @@ export const serviceTexts: ServiceTexts = {
   'Send WhatsApp messages from your radio, worldwide. The other side needs no registration and can reply.':
     'WhatsApp dari radio anda, ke seluruh dunia. Penerima boleh membalas tanpa mendaftar.',
   'Everything is public on APRS-IS, the number and the text included. Delivery receipts (“Status: reached”, “Status: seen”) come back as messages of their own. For an hour after a message, plain ones keep going to the same person. At most 50 messages in 10 minutes. Not for emergencies or commercial traffic.':
-    'Semuanya terbuka di APRS-IS, termasuk nombor dan teks. Resit penghantaran (“Status: reached”, “Status: seen”) tiba sebagai mesej berasingan. Selama sejam selepas satu mesej, mesej biasa terus pergi kepada orang yang sama. Paling banyak 50 mesej dalam 10 minit. Bukan untuk kecemasan atau trafik komersial.',
+    'Semuanya terbuka kepada umum di APRS-IS, termasuk nombor dan teks. Resit penghantaran (“Status: reached”, “Status: seen”) tiba sebagai mesej berasingan. Selama sejam selepas satu mesej, mesej biasa terus dihantar kepada orang yang sama. Paling banyak 50 mesej dalam 10 minit. Bukan untuk kecemasan atau trafik komersial.',
   'Send a message': 'Hantar mesej',
   'Message a phone number.': 'Mesej kepada nombor telefon.',
   'The international form, with + and the country code. Without + it is taken for a US number.':
@@ -398,9 +398,9 @@ export const serviceTexts: ServiceTexts = {
   'A phone number has 7 to 15 digits.': 'Nombor telefon mempunyai 7 hingga 15 digit.',
   'Go on talking': 'Teruskan perbualan',
   'Message the last person again, for an hour after you have written to them.':
-    'Mesej orang terakhir sekali lagi, selama sejam selepas anda menulis kepadanya.',
-  'Message a saved name': 'Mesej nama yang disimpan',
-  'Message somebody whose number you have saved.': 'Mesej seseorang yang nombornya telah anda simpan.',
+    'Mesej lagi kepada orang terakhir, selama sejam selepas anda menulis kepadanya.',
+  'Message a saved name': 'Mesej kepada nama yang disimpan',
+  'Message somebody whose number you have saved.': 'Mesej kepada seseorang yang nombornya telah anda simpan.',
   'Saved name': 'Nama yang disimpan',
   'One word of letters and digits that begins with a letter.':
     'Satu perkataan huruf dan digit yang bermula dengan huruf.',
@@ -478,7 +478,7 @@ export const serviceTexts: ServiceTexts = {
     'Masukkan callsign tanpa SSID — WHO-IS mencari lesen, bukan stesen.',
   'Look up in full': 'Cari sepenuhnya',
   'Several lines with name and address. This takes more airtime.':
-    'Beberapa baris dengan nama dan alamat. Ini mengambil lebih banyak masa di udara.',
+    'Beberapa baris dengan nama dan alamat. Ini mengambil lebih banyak masa pancaran.',
   'MPAD Multi-Purpose Bot': 'Bot serba guna MPAD',
   'Forecasts, METARs of airports, repeaters, satellite passes and station lookups from one bot.':
     'Ramalan, METAR, repeater, lintasan satelit dan carian stesen daripada satu bot.',
@@ -488,7 +488,7 @@ export const serviceTexts: ServiceTexts = {
   'The name of today’s weekday means that day next week.': 'Nama hari ini bermaksud hari itu pada minggu depan.',
   Today: 'Hari ini',
   'Time of day': 'Waktu',
-  'Choose none for the whole day.': 'Jangan pilih apa-apa untuk sepanjang hari.',
+  'Choose none for the whole day.': 'Biarkan tanpa pilihan untuk sepanjang hari.',
   Morning: 'Pagi',
   Midday: 'Tengah hari',
   Evening: 'Petang',
@@ -497,7 +497,7 @@ export const serviceTexts: ServiceTexts = {
   '“City, ST” or a zip code in the US, “City; DE” with a country code elsewhere, and a grid square as “grid JO41du”.':
     '“City, ST” atau poskod di AS, “City; DE” dengan kod negara di tempat lain, dan petak grid sebagai “grid JO41du”.',
   'Atlanta, GA': 'Atlanta, GA',
-  'Choose none for today.': 'Jangan pilih apa-apa untuk hari ini.',
+  'Choose none for today.': 'Biarkan tanpa pilihan untuk hari ini.',
   'METAR near a station': 'METAR berhampiran stesen',
   'Aviation weather from the airport nearest to you or to another station.':
     'Cuaca penerbangan dari lapangan terbang terdekat dengan anda atau stesen lain.',
@@ -510,12 +510,12 @@ export const serviceTexts: ServiceTexts = {
   'The repeater nearest to the position that you have beaconed.':
     'Repeater terdekat dengan kedudukan beacon terakhir anda.',
   Band: 'Jalur',
-  'Choose none for any band.': 'Jangan pilih apa-apa untuk sebarang jalur.',
+  'Choose none for any band.': 'Biarkan tanpa pilihan untuk sebarang jalur.',
   '2 m': '2 m',
   '70 cm': '70 cm',
   '23 cm': '23 cm',
   '6 m': '6 m',
-  'Choose none for any mode.': 'Jangan pilih apa-apa untuk sebarang mod.',
+  'Choose none for any mode.': 'Biarkan tanpa pilihan untuk sebarang mod.',
   'Satellite pass': 'Lintasan satelit',
   'The next pass of a satellite over your position.': 'Lintasan seterusnya satu satelit di atas kedudukan anda.',
   Satellite: 'Satelit',
@@ -526,7 +526,7 @@ export const serviceTexts: ServiceTexts = {
   'Where am I': 'Di mana saya',
   'Your own last position with grid square, coordinates, altitude and street address.':
     'Kedudukan terakhir anda dengan petak grid, koordinat, altitud dan alamat.',
-  'Where is a station': 'Di mana satu stesen',
+  'Where is a station': 'Di mana stesen lain',
   'The last position of another station, with distance and bearing.':
     'Kedudukan terakhir stesen lain, dengan jarak dan bearing.',
   'Email my position': 'E-melkan kedudukan saya',
@@ -535,7 +535,7 @@ export const serviceTexts: ServiceTexts = {
   'The repeaters nearest to the position that you have beaconed last, by band and capability.':
     'Repeater terdekat dengan kedudukan beacon terakhir anda, mengikut jalur dan keupayaan.',
   'Your position comes from your last beacon, as an outside position service saw it: beacon first. An answer that it is unable to find your location means that the service never heard you. Each repeater comes as a message of its own, with callsign, frequency, offset, tone, distance and direction.':
-    'Kedudukan anda datang daripada beacon terakhir anda, seperti yang dilihat perkhidmatan kedudukan luar: pancarkan beacon dahulu. Jawapan bahawa lokasi anda tidak ditemui bermaksud perkhidmatan itu tidak pernah mendengar anda. Setiap repeater tiba sebagai mesej sendiri, dengan callsign, frekuensi, ofset, ton, jarak dan arah.',
+    'Kedudukan anda datang daripada beacon terakhir anda, seperti yang dilihat perkhidmatan kedudukan luar: pancarkan beacon dahulu. Jawapan bahawa lokasi anda tidak ditemui bermaksud perkhidmatan itu tidak pernah mendengar anda. Setiap repeater tiba sebagai mesej sendiri, dengan callsign, frekuensi, ofset, nada, jarak dan arah.',
   'Nearest repeaters': 'Repeater terdekat dengan saya',
   'Find the repeaters nearest to you.': 'Cari repeater terdekat dengan anda.',
   'Leave empty for 2 m, the default.': 'Biarkan kosong untuk 2 m, yang lalai.',
@@ -558,13 +558,13 @@ export const serviceTexts: ServiceTexts = {
   'noaa-19': 'noaa-19',
   'Your own last position.': 'Kedudukan terakhir anda sendiri.',
   'The last position of another station.': 'Kedudukan terakhir stesen lain.',
-  'How far is a station': 'Berapa jauh satu stesen',
+  'How far is a station': 'Berapa jauh stesen lain',
   'The distance of a station from the position that you have beaconed.':
-    'Jarak satu stesen dari kedudukan beacon terakhir anda.',
+    'Jarak sesebuah stesen dari kedudukan beacon terakhir anda.',
   'Where to point': 'Ke mana hendak dihala',
-  'In which direction a station is.': 'Arah satu stesen berada.',
+  'In which direction a station is.': 'Arah sesebuah stesen dari kedudukan anda.',
   'Track a station': 'Jejak stesen',
-  'The recent positions of a station.': 'Kedudukan terkini satu stesen.',
+  'The recent positions of a station.': 'Kedudukan terkini sesebuah stesen.',
   'Send your position to an email address, with a link to a map.':
     'Hantar kedudukan anda ke alamat e-mel, dengan pautan ke peta.',
   'A joke, sent to your radio.': 'Satu jenaka, dihantar ke radio anda.',
