@@ -13,6 +13,8 @@ import { thisStation } from './ms/this-station';
 /**
  * Says "anda"; buttons are plain verbs ("Simpan"). The terms of APRS stay English, and so does what radio amateurs say in
  * English anyway: beacon, callsign, check-in, gateway, mobile, net, repeater. A path is a laluan.
+ * One station or operator is "ia" or "-nya", as "mereka" are several. Bluetooth devices are "digandingkan", cables "dipasang".
+ * A sentence puts the name of a button or setting between “ ” where it would read on as a verb: “Tutup” hanya melipatnya.
  */
 export const ms: MessageCatalog = {
   ...formats,

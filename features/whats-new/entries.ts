@@ -354,7 +354,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       ms: {
         title: 'Paket anda sendiri',
-        body: 'Penggubah paket mempunyai borang untuk setiap jenis paket, menyemaknya semasa anda menaip, dan menghantarnya sekali atau berulang kali.',
+        body: 'Editor paket mempunyai borang untuk setiap jenis paket, menyemaknya semasa anda menaip, dan menghantarnya sekali atau berulang kali.',
       },
       'pt-BR': {
         title: 'Seus próprios pacotes',

@@ -5,9 +5,9 @@ export const radioModes: MessageCatalog = {
   'sstv.settings.title': 'Tetapan SSTV',
   'sstv.intro': 'Terima gambar TV imbasan perlahan dari udara.',
   'sstv.intro.info':
-    'Dekatkan telefon dengan pembesar suara radio, atau sambungkan radio dengan kabel. Pendengaran diteruskan jika anda bertukar ke apl lain, dan berhenti apabila anda meninggalkan skrin ini.',
+    'Dekatkan telefon dengan pembesar suara radio, atau sambungkan radio dengan kabel. SSTV terus mendengar jika anda bertukar ke apl lain, dan berhenti apabila anda meninggalkan skrin ini.',
   'sstv.intro.info.computer':
-    'Sambungkan radio ke input bunyi komputer dengan kabel, atau dekatkan mikrofon komputer dengan pembesar suara radio. Dengan saluran audio berjalan, SSTV mendengar melalui inputnya. Pendengaran diteruskan semasa apl dalam dulang sistem, dan berhenti apabila anda meninggalkan skrin ini.',
+    'Sambungkan radio ke input bunyi komputer dengan kabel, atau dekatkan mikrofon komputer dengan pembesar suara radio. Dengan saluran audio berjalan, SSTV mendengar melalui inputnya. Ia terus mendengar semasa apl dalam dulang sistem, dan berhenti apabila anda meninggalkan skrin ini.',
   'sstv.androidOnly': 'Penerimaan SSTV berfungsi dalam apl Android, iPhone dan desktop.',
   'sstv.needsPackage':
     'Komputer ini tiada program yang merakam dan memainkan bunyi. Pasang pakej {package}, dan mulakan stesen semula.',
@@ -348,7 +348,7 @@ export const radioModes: MessageCatalog = {
   'winlink.problem.busy': 'Winlink masih menghantar mesej terakhir.',
   'winlink.login.heading': 'Log masuk',
   'winlink.login.info':
-    'Anda memerlukan akaun Winlink dahulu, dibuat dengan Winlink Express atau Pat. Winlink mengenali anda melalui callsign dan menyemak kata laluan anda pada kali pertama anda menghantar sesuatu kepadanya. Ia tidak menjalankan perintah itu, sebaliknya meminta tiga aksara kata laluan anda. Taip seluruh kata laluan, atau tiga aksara itu sahaja, dan apl hanya menghantar ketiga-tiganya, dicampur dengan tiga aksara rawak. Kata laluan tidak pernah ke udara sepenuhnya. Log masuk bertahan kira-kira dua jam, dan tiga jawapan salah mengunci callsign anda kira-kira dua jam. Sehingga anda menjawab, Winlink menganggap mesej anda yang seterusnya sebagai jawapan, jadi tiada yang lain boleh dihantar dari sini. Dengan Ingat dihidupkan, apl menyimpan kata laluan pada peranti ini sebaik sahaja Winlink menerimanya dan menjawab setiap semakan kemudian sendiri, lalu menghantar semula perintah yang tertahan oleh semakan. Ia tidak pernah ada dalam fail sandaran atau disegerakkan ke peranti anda yang lain, dan kata laluan yang ditolak Winlink tidak dihantar lagi.',
+    'Anda memerlukan akaun Winlink dahulu, dibuat dengan Winlink Express atau Pat. Winlink mengenali anda melalui callsign dan menyemak kata laluan anda pada kali pertama anda menghantar sesuatu kepadanya. Ia tidak menjalankan perintah itu, sebaliknya meminta tiga aksara kata laluan anda. Taip seluruh kata laluan, atau tiga aksara itu sahaja, dan apl hanya menghantar ketiga-tiganya, dicampur dengan tiga aksara rawak. Kata laluan tidak pernah ke udara sepenuhnya. Log masuk bertahan kira-kira dua jam, dan tiga jawapan salah mengunci callsign anda kira-kira dua jam. Sehingga anda menjawab, Winlink menganggap mesej anda yang seterusnya sebagai jawapan, jadi tiada yang lain boleh dihantar dari sini. Dengan “Ingat” dihidupkan, apl menyimpan kata laluan pada peranti ini sebaik sahaja Winlink menerimanya dan menjawab setiap semakan kemudian sendiri, lalu menghantar semula perintah yang tertahan oleh semakan. Ia tidak pernah ada dalam fail sandaran atau disegerakkan ke peranti anda yang lain, dan kata laluan yang ditolak Winlink tidak dihantar lagi.',
   'winlink.login.unknown': 'Belum log masuk',
   'winlink.login.in': 'Sudah log masuk, kira-kira {left} lagi',
   'winlink.login.expired': 'Log masuk mungkin sudah tamat',
@@ -379,25 +379,25 @@ export const radioModes: MessageCatalog = {
   'winlink.login.saved': 'Kata laluan disimpan pada peranti ini. Apl menjawab semakan sendiri.',
   'winlink.login.forget': 'LUPAKAN',
   'winlink.login.autoAnswering': 'Menjawab dengan kata laluan disimpan anda.',
-  'winlink.login.notSaved': 'Tiada kata laluan disimpan. Simpannya di sini dan apl menjawab semakan sendiri.',
+  'winlink.login.notSaved': 'Tiada kata laluan disimpan. Simpan di sini dan apl menjawab semakan sendiri.',
   'winlink.login.changeTitle': 'Taip kata laluan baharu. Apl menjawab semakan seterusnya dengannya.',
   'winlink.login.wholePassword': 'Kata laluan Winlink',
   'winlink.login.tooShortToSave': 'Taip seluruh kata laluan, bukan tiga aksara sahaja.',
   'winlink.login.savePending': 'Kata laluan anda disimpan sebaik sahaja Winlink menerimanya.',
   'winlink.login.savedRefusedIdle':
-    'Winlink menolak kata laluan disimpan, jadi ia tidak akan dihantar lagi. Tukarnya, atau lupakannya.',
+    'Winlink menolak kata laluan disimpan, jadi ia tidak akan dihantar lagi. Tukar kata laluan itu, atau lupakannya.',
   'winlink.login.change': 'TUKAR',
   'winlink.login.save': 'SIMPAN',
   'winlink.login.cancel': 'BATAL',
   'winlink.login.savedRefused':
-    'Winlink menolak kata laluan disimpan, jadi ia tidak akan dihantar lagi. Taipnya di sini, atau lupakannya.',
+    'Winlink menolak kata laluan disimpan, jadi ia tidak akan dihantar lagi. Taip di sini, atau lupakannya.',
   'winlink.draft.title': 'Mesej kepada {to} terbuka di Winlink',
   'winlink.draft.detail': 'Apa sahaja yang anda hantar seterusnya masuk ke dalamnya. Hantar untuk menutupnya.',
   'winlink.draft.send': 'HANTAR',
   'winlink.lastReply': 'Kata Winlink, {age}:',
   'winlink.mailbox.heading': 'Peti mel',
   'winlink.mailbox.info':
-    'Semak mel menyenaraikan sehingga lima mesej yang menunggu, dinomborkan untuk senarai itu sahaja. Melalui APRS, Winlink hanya menghantar permulaan mesej panjang, dan sebagai satu baris: pemisah barisnya hilang dalam perjalanan. Membaca mesej membiarkannya dalam peti mel Winlink anda, jadi Winlink Express atau Pat masih memuat turunnya: Tutup hanya melipatnya di sini, dan hanya Padam mengeluarkannya, selepas ketikan kedua. Setiap mesej yang anda baca turut ditunjukkan dalam Mesej, satu perbualan setiap penghantar, tempat anda boleh membalasnya. Masa mengikut zon waktu anda.',
+    '“Semak mel” menyenaraikan sehingga lima mesej yang menunggu, dinomborkan untuk senarai itu sahaja. Melalui APRS, Winlink hanya menghantar permulaan mesej panjang, dan sebagai satu baris: pemisah barisnya hilang dalam perjalanan. Membaca mesej membiarkannya dalam peti mel Winlink anda, jadi Winlink Express atau Pat masih memuat turunnya: “Tutup” hanya melipatnya di sini, dan hanya “Padam” mengeluarkannya, selepas ketikan kedua. Setiap mesej yang anda baca turut ditunjukkan dalam Mesej, satu perbualan setiap penghantar, tempat anda boleh membalasnya. Masa mengikut zon waktu anda.',
   'winlink.mailbox.waiting': { one: '{count} mesej menunggu', other: '{count} mesej menunggu' },
   'winlink.mailbox.check': 'SEMAK MEL',
   'winlink.mailbox.empty': 'Tiada mel, {age}.',
@@ -421,7 +421,7 @@ export const radioModes: MessageCatalog = {
   'winlink.read.reply': 'BALAS',
   'winlink.send.heading': 'Hantar mesej',
   'winlink.send.info':
-    'Kepada callsign (ia sampai ke peti mel Winlink stesen itu), alamat e-mel, atau nama yang anda simpan. Mesej pendek tanpa subjek pergi sebagai satu mesej APRS. Yang lebih panjang, atau dengan subjek, pergi sebagai beberapa: biarkan apl terbuka sehingga ia menyatakan dihantar. Apa yang anda hantar turut ditunjukkan dalam Mesej, dalam perbualan dengan alamat itu. Winlink menghantar e-mel dari internet hanya daripada alamat dalam senarai terima anda.',
+    'Kepada callsign (ia sampai ke peti mel Winlink stesen itu), alamat e-mel, atau nama yang anda simpan. Mesej pendek tanpa subjek dihantar sebagai satu mesej APRS. Yang lebih panjang, atau dengan subjek, dihantar sebagai beberapa mesej: biarkan apl terbuka sehingga ia menyatakan dihantar. Apa yang anda hantar turut ditunjukkan dalam Mesej, dalam perbualan dengan alamat itu. Winlink menghantar e-mel dari internet hanya daripada alamat dalam senarai terima anda.',
   'winlink.send.replyingTo': 'Balas mesej {number} daripada {sender}',
   'winlink.send.cancelReply': 'BATAL',
   'winlink.send.to': 'Kepada',
@@ -432,7 +432,10 @@ export const radioModes: MessageCatalog = {
   'winlink.send.needsSubject':
     'Terlalu panjang untuk satu baris: tambah subjek untuk menghantarnya sebagai mesej lebih panjang.',
   'winlink.send.remaining': { one: '{count} aksara lagi', other: '{count} aksara lagi' },
-  'winlink.send.parts': { one: 'Pergi sebagai {count} mesej APRS', other: 'Pergi sebagai {count} mesej APRS' },
+  'winlink.send.parts': {
+    one: 'Akan dihantar sebagai {count} mesej APRS',
+    other: 'Akan dihantar sebagai {count} mesej APRS',
+  },
   'winlink.send.button': 'HANTAR',
   'winlink.job.message': 'Menghantar kepada {to}',
   'winlink.job.reply': 'Membalas {to}',
@@ -449,7 +452,7 @@ export const radioModes: MessageCatalog = {
   'winlink.job.dismiss': 'TUTUP',
   'winlink.accept.heading': 'Senarai terima',
   'winlink.accept.info':
-    'Winlink menghantar mel dari internet hanya daripada alamat dalam senarai ini, atau dengan “//WL2K” dalam subjek. Sesiapa yang anda hantar mel ditambah selama enam bulan. Alamat tanpa @ merangkumi seluruh domain. Perubahan pergi sebagai mesej kepada SYSTEM@winlink.org, peti mel sistem Winlink, yang mengirim senarai itu kepada anda apabila diminta.',
+    'Winlink menghantar mel dari internet hanya daripada alamat dalam senarai ini, atau dengan “//WL2K” dalam subjek. Sesiapa yang anda hantar mel ditambah selama enam bulan. Alamat tanpa @ merangkumi seluruh domain. Perubahan dihantar sebagai mesej kepada SYSTEM@winlink.org, peti mel sistem Winlink, yang mengirim senarai itu kepada anda apabila diminta.',
   'winlink.accept.address': 'Alamat atau domain',
   'winlink.accept.accept': 'TERIMA',
   'winlink.accept.reject': 'SEKAT',
@@ -457,7 +460,7 @@ export const radioModes: MessageCatalog = {
   'winlink.accept.list': 'KIRIM SENARAI SAYA',
   'winlink.alias.heading': 'Nama disimpan',
   'winlink.alias.info':
-    'Nama pendek untuk sesuatu alamat, disimpan oleh Winlink. Gunakannya dalam Kepada menggantikan seluruh alamat. Menyimpan nama yang sudah ada menggantikan alamatnya.',
+    'Nama pendek untuk sesuatu alamat, disimpan oleh Winlink. Gunakannya dalam “Kepada” menggantikan seluruh alamat. Menyimpan nama yang sudah ada menggantikan alamatnya.',
   'winlink.alias.name': 'Nama',
   'winlink.alias.address': 'Alamat',
   'winlink.alias.save': 'SIMPAN',
@@ -519,7 +522,7 @@ export const radioModes: MessageCatalog = {
   'iss.passes.pick': 'Maklumkan',
   'iss.passes.picked': 'Akan dimaklumkan',
   'iss.passes.pickHint':
-    'Maklumkan pada satu lintasan memberi pemberitahuan lima minit sebelum lintasan itu, tidak kira tetapan suis dan had.',
+    '“Maklumkan” pada satu lintasan memberi pemberitahuan lima minit sebelum lintasan itu, tidak kira tetapan suis dan had.',
   'iss.pass.title': 'Lintasan',
   'iss.pass.when': '{day}, {from} hingga {until}',
   'iss.pass.startsIn': 'Terbit dalam {time}',
@@ -551,7 +554,7 @@ export const radioModes: MessageCatalog = {
   'iss.passAlerts.detail': 'Sebelum setiap lintasan yang memenuhi had di bawah',
   'iss.passAlerts.detailWeb': 'Sebelum setiap lintasan yang memenuhi had di bawah, semasa tab ini terbuka',
   'iss.passAlerts.web': 'Pelayar ini tidak dapat menunjukkan pemberitahuan, jadi ia tidak dapat memaklumkan lintasan',
-  'iss.passes.webNote': 'Dalam pelayar, Maklumkan hanya berfungsi semasa tab ini terbuka.',
+  'iss.passes.webNote': 'Dalam pelayar, “Maklumkan” hanya berfungsi semasa tab ini terbuka.',
   'iss.passAlerts.lead': 'Minit sebelum lintasan',
   'iss.passAlerts.lead.detail': 'Pilih lebih daripada satu untuk lebih daripada satu pemberitahuan setiap lintasan',
   'iss.picker.title': 'Pilih masa',
@@ -588,9 +591,9 @@ export const radioModes: MessageCatalog = {
   'cw.settings.title': 'Tetapan CW',
   'cw.intro': 'Baca kod Morse dari udara, dan hantar apa yang anda taip.',
   'cw.intro.info':
-    'Dekatkan telefon dengan pembesar suara radio, atau sambungkan radio dengan kabel. Dengan saluran audio berjalan, CW mendengar dan menghantar melaluinya. Pendengaran diteruskan jika anda bertukar ke apl lain, dan berhenti apabila anda meninggalkan skrin ini.',
+    'Dekatkan telefon dengan pembesar suara radio, atau sambungkan radio dengan kabel. Dengan saluran audio berjalan, CW mendengar dan menghantar melaluinya. Ia terus mendengar jika anda bertukar ke apl lain, dan berhenti apabila anda meninggalkan skrin ini.',
   'cw.intro.info.computer':
-    'Sambungkan radio ke input bunyi komputer dengan kabel, atau dekatkan mikrofon komputer dengan pembesar suara radio. Dengan saluran audio berjalan, CW mendengar dan menghantar melaluinya. Pendengaran diteruskan semasa apl dalam dulang sistem, dan berhenti apabila anda meninggalkan skrin ini.',
+    'Sambungkan radio ke input bunyi komputer dengan kabel, atau dekatkan mikrofon komputer dengan pembesar suara radio. Dengan saluran audio berjalan, CW mendengar dan menghantar melaluinya. Ia terus mendengar semasa apl dalam dulang sistem, dan berhenti apabila anda meninggalkan skrin ini.',
   'cw.androidOnly': 'CW berfungsi dalam apl Android, iPhone dan desktop.',
   'cw.receiving.heading': 'Penerimaan',
   'cw.listen': 'Dengar',
@@ -609,7 +612,7 @@ export const radioModes: MessageCatalog = {
   'cw.chart.punctuation': 'Tanda baca',
   'cw.chart.prosigns': 'Prosign',
   'cw.chart.note':
-    'Prosign ialah hurufnya yang dihantar bercantum, tanpa jurang di antaranya. AR, BT dan KN mempunyai tanda yang sama dengan +, = dan (, jadi pembaca menunjukkan yang itu.',
+    'Prosign ialah hurufnya yang dihantar bercantum, tanpa jurang di antaranya. AR, BT dan KN mempunyai tanda yang sama dengan +, = dan (, jadi apl menunjukkan yang itu.',
   'cw.settings.holdLevel': 'Aras nada penahan',
   'cw.settings.holdLevel.detail':
     'Sejauh mana di bawah Morse. Naikkannya hanya jika VOX radio anda masih terputus antara huruf.',
@@ -641,7 +644,7 @@ export const radioModes: MessageCatalog = {
     'CW dimainkan melalui pembesar suara telefon: tekan PTT radio anda, atau gunakan VOX. Pada radio FM, ia keluar sebagai nada audio Morse.',
   'cw.send.via.computer':
     'CW dimainkan melalui output bunyi komputer: tekan PTT radio anda, atau gunakan VOX. Pada radio FM, ia keluar sebagai nada audio Morse.',
-  'cw.send.call': 'Callsign mereka',
+  'cw.send.call': 'Callsign stesen lain',
   'cw.send.text.hint': 'Taip apa yang hendak dihantar',
   'cw.send.unsendable': 'Morse tiada tanda untuk {chars}, jadi ia ditinggalkan.',
   'cw.send.summary': '{wpm} WPM, {pitch} Hz',
@@ -670,7 +673,7 @@ export const radioModes: MessageCatalog = {
   'cw.settings.more': 'Naikkan {what}',
   'cw.macros.heading': 'Makro',
   'cw.macros.info':
-    'Makro meletakkan teksnya dalam kotak untuk dihantar. {MYCALL} ialah callsign anda, dan {CALL} yang ditaip dalam Callsign mereka.',
+    'Makro meletakkan teksnya dalam kotak untuk dihantar. {MYCALL} ialah callsign anda, dan {CALL} yang ditaip dalam “Callsign stesen lain”.',
   'cw.macros.none': 'Tiada makro.',
   'cw.macros.add': 'Tambah makro',
   'cw.macros.reset': 'Pulihkan lalai',

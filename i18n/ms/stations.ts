@@ -2,10 +2,10 @@ import type { MessageCatalog } from '../catalog';
 
 export const stations: MessageCatalog = {
   'composer.section.repeat.info':
-    'Ulangan menghantar paket sendiri pada selang yang dipilih, semasa apl berjalan. Dengan skrin mati, ia diteruskan hanya apabila Berjalan di latar belakang dihidupkan. Ia berhenti semasa peranti anda yang lain memegang stesen.',
+    'Ulangan menghantar paket sendiri pada selang yang dipilih, semasa apl berjalan. Dengan skrin mati, ia diteruskan hanya apabila “Berjalan di latar belakang” dihidupkan. Ia berhenti semasa peranti anda yang lain menjalankan stesen.',
   'composer.issue.micE':
-    "Paket Mic-E (bermula dengan ` atau ') menyimpan sebahagian kedudukannya dalam destinasi, yang tidak diubah penggubah.",
-  'composer.title': 'Penggubah paket',
+    "Paket Mic-E (bermula dengan ` atau ') menyimpan sebahagian kedudukannya dalam destinasi, yang tidak diubah editor.",
+  'composer.title': 'Editor paket',
   'composer.intro':
     'Tulis paket APRS sendiri, semak cara ia dinyahkod, dan hantar sekarang atau simpan untuk dihantar lagi.',
   'composer.section.saved': 'Paket disimpan',
@@ -13,7 +13,7 @@ export const stations: MessageCatalog = {
   'composer.saved.empty': 'Paket yang anda simpan muncul di sini, setiap satu dengan ulangannya sendiri.',
   'composer.section.new': 'Mulakan paket',
   'composer.section.new.info':
-    'Pilih jenis paket untuk ditulis. Setiap satu dibuka dengan medannya sendiri, diisi dengan kedudukan anda apabila apl mengetahuinya; Tersuai ialah seluruh muatan sebagai teks. Pratonton menunjukkan seluruh baris dan cara penerima menyahkodnya.',
+    'Pilih jenis paket untuk ditulis. Setiap satu dibuka dengan medannya sendiri, diisi dengan kedudukan anda apabila apl mengetahuinya; “Tersuai” ialah seluruh muatan sebagai teks. Pratonton menunjukkan seluruh baris dan cara penerima menyahkodnya.',
   'composer.template.position': 'Kedudukan',
   'composer.template.position.detail': 'Kedudukan anda dengan simbol, seperti beacon',
   'composer.template.status': 'Status',
@@ -40,7 +40,7 @@ export const stations: MessageCatalog = {
   'composer.gone': 'Paket ini telah dipadam.',
   'composer.section.packet': 'Paket',
   'composer.section.packet.info':
-    'Paket ialah satu baris: siapa menghantarnya, ke mana ia dialamatkan, laluan yang dimintanya, kemudian muatan selepas titik bertindih. Penggubah membina baris itu daripada medan ini.',
+    'Paket ialah satu baris: siapa menghantarnya, ke mana ia dialamatkan, laluan yang dimintanya, kemudian muatan selepas titik bertindih. Editor membina baris itu daripada medan ini.',
   'composer.field.name': 'Nama',
   'composer.field.from': 'Daripada',
   'composer.field.from.info':
@@ -50,7 +50,7 @@ export const stations: MessageCatalog = {
     'Sentiasa {tocall}, pengecam apl ini. Penerima membacanya sebagai perisian yang menghantar paket, bukan orang yang dituju. Alamat mesej ada di dalam muatan.',
   'composer.field.path': 'Laluan',
   'composer.field.path.info':
-    'Digipeater yang diminta mengulangnya, dipisahkan dengan koma, seperti WIDE1-1,WIDE2-1. Biarkan kosong untuk mencapai hanya stesen yang mendengar anda terus. APRS-IS mengabaikan laluan, kecuali NOGATE dan RFONLY, yang menjauhkan paket daripadanya.',
+    'Digipeater yang diminta mengulangnya, dipisahkan dengan koma, seperti WIDE1-1,WIDE2-1. Biarkan kosong untuk mencapai hanya stesen yang mendengar anda terus. APRS-IS mengabaikan laluan, kecuali NOGATE dan RFONLY, yang menghalang paket masuk ke situ.',
   'composer.field.payload': 'Muatan',
   'composer.field.payload.info':
     'Semua selepas titik bertindih. Aksara pertama menyatakan jenis paket: ! atau = kedudukan, > status, : mesej, ; objek, ) item, T# telemetri, @ atau _ cuaca, ? pertanyaan.',
@@ -59,7 +59,7 @@ export const stations: MessageCatalog = {
   'composer.section.decoded': 'Cara ia dinyahkod',
   'composer.decoded.none': 'Tulis muatan untuk melihatnya dinyahkod.',
   'composer.decoded.fixFields': 'Isi medan di atas untuk melihat cara ia dinyahkod.',
-  'composer.section.sendVia': 'Hantar pada',
+  'composer.section.sendVia': 'Hantar melalui',
   'composer.sendVia.everywhere': 'SETIAP SALURAN',
   'composer.sendVia.detail.everywhere': 'Setiap saluran yang bersambung: radio anda dan APRS-IS.',
   'composer.sendVia.detail.named':
@@ -78,7 +78,7 @@ export const stations: MessageCatalog = {
     'Nama untuk senarai paket disimpan anda. Ia tidak pernah dihantar. Biarkan kosong untuk menamakannya {fallback}.',
   'composer.delete': 'PADAM PAKET',
   'composer.deleteConfirm': 'Padam paket ini?',
-  'composer.saveFull': 'Penggubah menyimpan {max} paket. Padam satu untuk menyimpan yang lain.',
+  'composer.saveFull': 'Editor menyimpan {max} paket. Padam satu untuk menyimpan yang lain.',
   'composer.wideConfirm.title': 'Guna laluan luas?',
   'composer.wideConfirm.body':
     'Laluan ini meminta {hops} hop, jadi digipeater sejauh {hops} hop mengulangnya. Kebanyakan kawasan meminta selebih-lebihnya dua.',
@@ -94,7 +94,7 @@ export const stations: MessageCatalog = {
   'composer.notSent.failed': 'Tiada yang menerima paket: {named}{more}',
   'composer.notSent.offInternet':
     'Laluan menyatakan NOGATE atau RFONLY, jadi hanya radio boleh menghantarnya, dan tiada radio bersambung.',
-  'composer.notSent.channelsDown': 'Tiada saluran yang dipilih di bawah Hantar pada bersambung.',
+  'composer.notSent.channelsDown': 'Saluran yang dipilih di bawah “Hantar melalui” tiada yang bersambung.',
   'composer.notSent.nothingConnected': 'Tiada apa-apa bersambung untuk menghantarnya.',
   'composer.editAndSend': 'Edit dan hantar',
   'composer.newA11y': 'Paket baharu',
@@ -110,7 +110,7 @@ export const stations: MessageCatalog = {
   'composer.issue.payloadControl': 'Muatan mengandungi pemisah baris atau aksara kawalan lain. Paket ialah satu baris.',
   'composer.issue.payloadLong': 'Muatan ialah {bytes} bait. Paket membawa selebih-lebihnya {max}.',
   'composer.issue.thirdParty':
-    'Paket pihak ketiga (bermula dengan }) membawa paket stesen lain di dalamnya, jadi penggubah tidak menghantarnya.',
+    'Paket pihak ketiga (bermula dengan }) membawa paket stesen lain di dalamnya, jadi editor tidak menghantarnya.',
   'composer.issue.placeholder': 'Gantikan DDMM.mm dan DDDMM.mm dengan kedudukan sebelum menghantar.',
   'composer.issue.widePath': 'Laluan ini meminta {hops} hop. Anda ditanya sebelum ia dihantar.',
   'composer.issue.messageOnce': 'Dihantar sekali, tanpa cubaan semula. Ia tidak muncul dalam Mesej.',
@@ -131,7 +131,7 @@ export const stations: MessageCatalog = {
   'composer.type.custom': 'Tersuai',
   'composer.section.payload': 'Muatan',
   'composer.section.payload.info':
-    'Pilih jenis paket dan isi medannya; penggubah menulis muatan daripadanya. Tersuai ialah muatan sebagai teks, untuk apa sahaja yang tidak diliputi jenis lain. Bertukar ke Tersuai mengekalkan apa yang dibina borang, untuk diubah sendiri.',
+    'Pilih jenis paket dan isi medannya; editor menulis muatan daripadanya. “Tersuai” ialah muatan sebagai teks, untuk apa sahaja yang tidak diliputi jenis lain. Bertukar ke “Tersuai” mengekalkan apa yang dibina borang, untuk diubah sendiri.',
   'composer.field.type': 'Jenis',
   'composer.form.latitude': 'Latitud',
   'composer.form.longitude': 'Longitud',
@@ -151,7 +151,7 @@ export const stations: MessageCatalog = {
   'composer.form.messageText': 'Teks',
   'composer.form.messageId': 'ID mesej',
   'composer.form.messageId.info':
-    'Pilihan, sehingga lima huruf atau digit. Dengannya, stesen penerima menjawab dengan ack. Penggubah tidak menunggunya atau menghantar lagi.',
+    'Pilihan, sehingga lima huruf atau digit. Dengannya, stesen penerima menjawab dengan ack. Editor tidak menunggunya atau menghantar lagi.',
   'composer.form.windDirection': 'Angin dari (°)',
   'composer.form.windSpeed': 'Angin (mph)',
   'composer.form.windGust': 'Tiupan (mph)',
@@ -183,7 +183,7 @@ export const stations: MessageCatalog = {
   'composer.form.problem.longitude': 'Longitud dari -180 hingga 180, seperti -85.7585.',
   'composer.form.problem.objectName': 'Satu hingga sembilan aksara: huruf, digit, ruang dan tanda baca.',
   'composer.form.problem.itemName': 'Tiga hingga sembilan aksara, tanpa ! atau _.',
-  'composer.form.problem.addressee': 'Satu hingga sembilan huruf, digit atau sengkang.',
+  'composer.form.problem.addressee': 'Satu hingga sembilan huruf, digit atau sempang.',
   'composer.form.problem.messageText': 'Ini {bytes} bait. Mesej membawa selebih-lebihnya {max}.',
   'composer.form.problem.messageId': 'Satu hingga lima huruf atau digit.',
   'composer.form.problem.number': 'Masukkan nombor.',
@@ -412,7 +412,7 @@ export const stations: MessageCatalog = {
   'station.whois.lookupFailed': 'Carian tidak dapat dihantar.',
   'station.requestPosition': 'Minta kedudukan',
   'station.requestPosition.note':
-    'Meminta stesen mereka memancarkan kedudukannya. Radio APRS biasanya menjawab; banyak penjejak dan apl telefon tidak pernah. Pertanyaan ialah paket protokol, bukan mesej — ia muncul dalam log paket, bukan dalam perbualan anda.',
+    'Meminta stesen ini memancarkan kedudukannya. Radio APRS biasanya menjawab; banyak penjejak dan apl telefon tidak menjawab langsung. Pertanyaan ialah paket protokol, bukan mesej — ia muncul dalam log paket, bukan dalam perbualan anda.',
   'station.query': 'Pertanyaan · {state} · {age}',
   'station.findOnMap': 'Cari {callsign} pada peta',
   'station.message': 'Mesej kepada {callsign}',
@@ -510,7 +510,7 @@ export const stations: MessageCatalog = {
   'packetLog.most': 'Daripada satu fail, hanya {count} paket pertama dibaca.',
   'packetLog.skipped': { one: '{count} baris dilangkau', other: '{count} baris dilangkau' },
   'packetLog.captureWarning':
-    'Walau apa pun, paket ini menyertai log paket sebenar anda, ditandakan sebagai daripada fail tangkapan. Tiada apa-apa dipancarkan atau dijawab.',
+    'Walau apa pun, paket ini masuk ke log paket sebenar anda, ditandakan sebagai daripada fail tangkapan. Tiada apa-apa dipancarkan atau dijawab.',
   'packetLog.importing': 'Mengimport {name}',
   'packetLog.importing.detail': '{done} daripada {total} paket disimpan',
   'packetLog.capture': 'tangkapan',
@@ -542,7 +542,7 @@ export const stations: MessageCatalog = {
   'packetLog.section.clear': 'Kosongkan',
   'packetLog.clear': 'KOSONGKAN LOG PAKET',
   'packetLog.clear.confirm': 'SAHKAN — PADAM {count} PAKET',
-  'packetLog.clear.cancel': 'Simpan log — batal',
+  'packetLog.clear.cancel': 'Kekalkan log — batal',
   'packetLog.cleared': '{count} paket dikosongkan',
   'packetLog.cleared.detail': 'Log terisi semula daripada trafik langsung.',
   'packetLog.clearFailed': 'Log tidak dapat dikosongkan',
@@ -633,7 +633,8 @@ export const stations: MessageCatalog = {
   'packets.gap.title': 'PENERIMAAN DIJEDA · {duration} · {range}',
   'packets.emptyTruncated':
     'Tiada yang sepadan dalam {limit} paket terbaharu — yang apabila trafik sibuk jauh kurang daripada tempoh ini. Sempitkan tempoh, atau eksport log di Tetapan → Log paket dan cari di situ.',
-  'offlineMaps.noModule': 'Binaan ini tiada modul peta. Fail disimpan dikekalkan, dan dilukis dalam binaan penuh.',
+  'offlineMaps.noModule':
+    'Binaan ini tiada modul peta. Fail yang disimpan dikekalkan, dan akan dilukis dalam binaan penuh.',
   'offlineMaps.title': 'Peta luar talian',
   'offlineMaps.space':
     'Storan tidak cukup untuk wilayah ini: ia memerlukan {size}, dan pelayar ada {free} lagi untuk apl ini. Tiada apa-apa disimpan.',
@@ -646,7 +647,7 @@ export const stations: MessageCatalog = {
   'offlineMaps.get': 'Dapatkan wilayah',
   'offlineMaps.search': 'Cari wilayah',
   'offlineMaps.group.count': { one: '{count} wilayah', other: '{count} wilayah' },
-  'offlineMaps.group.active': { one: '{count} dimuat turun', other: '{count} dimuat turun' },
+  'offlineMaps.group.active': { one: '{count} sedang dimuat turun', other: '{count} sedang dimuat turun' },
   'offlineMaps.search.none': 'Tiada wilayah sepadan.',
   'offlineMaps.get.size': 'muat turun {size}',
   'offlineMaps.get.progress': '{done} daripada {size}',
@@ -691,7 +692,7 @@ export const stations: MessageCatalog = {
   'mapCache.cached.grows': 'Bertambah semasa anda melayari, sehingga had {limit}.',
   'mapCache.clear': 'KOSONGKAN CACHE PETA',
   'mapCache.clear.confirm': 'SAHKAN — PADAM PETA DICACHE',
-  'mapCache.clear.cancel': 'Simpan cache — batal',
+  'mapCache.clear.cancel': 'Kekalkan cache — batal',
   'mapCache.web': 'Pelayar anda menentukan berapa lama jubin peta disimpan.',
   'mapCache.desktop': 'Jubin peta disimpan pada komputer ini, sehingga had yang anda pilih.',
   'mapCache.onThisComputer': 'Pada komputer ini',
@@ -700,7 +701,7 @@ export const stations: MessageCatalog = {
   'mapCache.inThisBrowser.note': 'Semua yang disimpan halaman ini dikira, bukan jubin peta sahaja.',
   'mapCache.onThisPhone.web': 'Dalam pelayar ini',
   'mapCache.onThisPhone.desktop': 'Pada komputer ini',
-  'world.map.asOf': 'Tidak dapat menyambung ke pelayan · stesen global setakat {age}',
+  'world.map.asOf': 'Tidak dapat menyambung ke pelayan · data stesen global {age}',
   'world.sheet.caption': 'Global · dilaporkan {age}',
   'world.sheet.objectCaption': 'objek global · dilaporkan {age}',
   'world.sheet.cached': 'salinan disimpan',
@@ -766,7 +767,7 @@ export const stations: MessageCatalog = {
   'threadKind.service.detail': 'Quorvik, WHO-IS, e-mel, Winlink — yang automatik.',
   'threadKind.bulletin': 'Buletin',
   'threadKind.bulletin.detail':
-    'Siaran kepada semua dalam jarak, bukan kepada anda. Jika ditanda sendirian, bilik yang disenyapkan turut ditunjukkan.',
+    'Siaran kepada semua dalam jangkauan, bukan kepada anda. Jika ditanda sendirian, bilik yang disenyapkan turut ditunjukkan.',
   'threadKind.app': 'Quilvane',
   'threadKind.app.detail': 'Sokongan dan Apa yang baharu, melalui HTTPS.',
   'threadKind.none': 'Tiada yang ditunjukkan',
@@ -804,7 +805,7 @@ export const stations: MessageCatalog = {
   'weatherHistory.title': 'Cuaca',
   'weatherHistory.loading': 'Membaca log paket…',
   'weatherHistory.empty':
-    'Tiada laporan cuaca daripada {callsign} dalam log untuk tempoh ini. Carta hanya boleh ke belakang sejauh log paket.',
+    'Tiada laporan cuaca daripada {callsign} dalam log untuk tempoh ini. Carta tidak dapat menunjukkan masa sebelum log paket bermula.',
   'weatherHistory.stat.temp': 'Suhu',
   'weatherHistory.humidity': 'Kelembapan',
   'weatherHistory.wind': 'Angin',
@@ -839,9 +840,9 @@ export const stations: MessageCatalog = {
   'mobileAlerts.learnMore': 'Ketahui lebih lanjut',
   'mobileAlerts.openSettings': 'Tetapan makluman',
   'mobileAlerts.list.intro': 'Stesen bergerak yang cukup dekat untuk dipanggil.',
-  'mobileAlerts.list.empty': 'Tiada stesen bergerak dalam jarak sekarang.',
-  'mobileAlerts.row.inRange': 'Dalam jarak',
-  'mobileAlerts.row.closing': 'Masuk jarak dalam kira-kira {minutes} min',
+  'mobileAlerts.list.empty': 'Tiada stesen bergerak dalam jangkauan sekarang.',
+  'mobileAlerts.row.inRange': 'Dalam jangkauan',
+  'mobileAlerts.row.closing': 'Dalam jangkauan kira-kira {minutes} min lagi',
   'mobileAlerts.row.detail': '{state} · {where} · {speed}',
   'mobileAlerts.enable.web': 'Memberitahu anda semasa halaman ini terbuka.',
   'deviceIds.source.note':
@@ -867,7 +868,7 @@ export const stations: MessageCatalog = {
   'telemetryHistory.title': 'Telemetri',
   'telemetryHistory.loading': 'Membaca log paket…',
   'telemetryHistory.empty':
-    'Tiada telemetri daripada {callsign} dalam log untuk tempoh ini. Carta hanya boleh ke belakang sejauh log paket.',
+    'Tiada telemetri daripada {callsign} dalam log untuk tempoh ini. Carta tidak dapat menunjukkan masa sebelum log paket bermula.',
   'telemetryHistory.note.noDefs':
     ' Stesen ini belum menghantar takrifan saluran (PARM/UNIT/EQNS), jadi saluran menunjukkan kiraan mentah dengan nama umum. Takrifan tiba mengikut jadualnya sendiri — selalunya hanya setiap setengah jam.',
   'telemetryHistory.note.noEquations':
