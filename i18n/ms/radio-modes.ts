@@ -70,7 +70,7 @@ export const radioModes: MessageCatalog = {
     'Quilvane tidak dibenarkan menambah gambar pada Foto. Benarkannya dalam Tetapan, di bawah Quilvane.',
   'sstv.picture.saveFailed': 'Gambar tidak dapat disimpan.',
   'sstv.recording': 'Rakaman',
-  'sstv.recording.play': 'Main',
+  'sstv.recording.play': 'Mainkan',
   'sstv.recording.stop': 'Henti',
   'sstv.recording.saveAction': 'Simpan ke telefon',
   'sstv.recording.saveAction.computer': 'Simpan ke komputer',

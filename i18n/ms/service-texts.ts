@@ -70,7 +70,7 @@ export const serviceTexts: ServiceTexts = {
   'Announce a future op on the site of the programme.': 'Umumkan op akan datang di laman program.',
   'Start time': 'Masa mula',
   'In the future, within 7 days, and 2 hours clear of your other plans.':
-    'Pada masa depan, dalam 7 hari, dan 2 jam jauh dari rancangan anda yang lain.',
+    'Dalam 7 hari akan datang, dan sekurang-kurangnya 2 jam dari rancangan anda yang lain.',
   'Date and time with a T between them, like 2026-08-20T18:30Z.':
     'Tarikh dan masa dengan T di antaranya, seperti 2026-08-20T18:30Z.',
   Description: 'Penerangan',
@@ -158,7 +158,7 @@ export const serviceTexts: ServiceTexts = {
   'Put the mailbox of one SSID back into the shared one.': 'Kembalikan peti mel satu SSID ke peti yang dikongsi.',
   'Describe an SSID': 'Terangkan SSID',
   'Say what one of your SSIDs is. Unmanned kinds are never notified.':
-    'Nyatakan apa satu SSID anda. Stesen tanpa pengendali tidak pernah dimaklumkan.',
+    'Nyatakan jenis salah satu SSID anda. Stesen tanpa pengendali tidak pernah dimaklumkan.',
   Kind: 'Jenis',
   'HT, MOBILE, BASE, DIGI, IGATE, WX or UNMANNED.': 'HT, MOBILE, BASE, DIGI, IGATE, WX atau UNMANNED.',
   'The service lists its commands.': 'Perkhidmatan menyenaraikan perintahnya.',

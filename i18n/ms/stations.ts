@@ -64,7 +64,7 @@ export const stations: MessageCatalog = {
   'composer.sendVia.detail.everywhere': 'Setiap saluran yang bersambung: radio anda dan APRS-IS.',
   'composer.sendVia.detail.named':
     'Hanya saluran yang dipilih di sini. Jika tiada yang bersambung, tiada apa-apa dihantar.',
-  'composer.section.repeat': 'Ulang',
+  'composer.section.repeat': 'Ulangan',
   'composer.repeat.toggle': 'Hantar berulang',
   'composer.repeat.saveFirst': 'Simpan paket untuk menghantarnya berulang.',
   'composer.repeat.interval': 'Setiap',
