@@ -119,7 +119,7 @@ export const messaging: MessageCatalog = {
   'thread.email.login': 'Winlink pide su contraseña.',
   'thread.email.openWinlink': 'Abrir Winlink',
   'thread.counter.left': 'quedan {count}',
-  'thread.counter.bulletinOverflow': 'Demasiado largo — un boletín tiene 10 partes',
+  'thread.counter.bulletinOverflow': 'Demasiado largo — un boletín admite 10 partes',
   'thread.counter.split': '{count} mensajes, quedan {free}',
   'thread.header.lastHeard': 'Oída por última vez {age}',
   'thread.header.bulletins': 'Boletines',
@@ -177,7 +177,7 @@ export const messaging: MessageCatalog = {
   'thread.groupOff.title': '{group} está desactivado',
   'thread.groupOff.removedTitle': '{group} no está en sus grupos',
   'thread.groupOff.body': 'No se reciben mensajes nuevos para {group}.',
-  'thread.groupOff.since': 'Desactivado {when}. No se reciben mensajes nuevos para {group}.',
+  'thread.groupOff.since': 'Desactivado el {when}. No se reciben mensajes nuevos para {group}.',
   'thread.groupOff.flag': 'Los mensajes de grupo no están disponibles ahora, así que aquí no se recibe nada nuevo.',
   'thread.groupOff.turnOn': 'Activar',
   'thread.groupOff.add': 'Añadirlo',
@@ -192,8 +192,9 @@ export const messaging: MessageCatalog = {
   'thread.empty.group.body': 'Aquí aparecen los mensajes que cualquiera envíe a {group}, con quién envió cada uno.',
   'thread.groupSettings': 'Ajustes de {group}',
   'messagesSettings.recent.detail':
-    'Trae de nuestro servidor los mensajes de los últimos 14 días de y para su indicativo.',
-  'messagesSettings.recent.failed': 'No se pudo contactar con nuestro servidor. La app lo intentará de nuevo sola.',
+    'Trae de nuestro servidor los mensajes que su indicativo envió y recibió en los últimos 14 días.',
+  'messagesSettings.recent.failed':
+    'No se pudo contactar con nuestro servidor. La app lo intentará de nuevo por sí sola.',
   'messagesSettings.missed.info':
     'Nuestro servidor oye todos los mensajes en APRS-IS. Con esto activado, vigila los mensajes a su indicativo y a sus otros indicativos.\n\nSi llega uno y este dispositivo no lo confirma en unos 30 segundos, usted recibe una notificación. Cuando la app vuelve a conectarse, los mensajes perdidos se añaden a sus conversaciones, marcados “por el servidor”, y se confirman.\n\nSolo ve los mensajes que llegan a APRS-IS. Un mensaje enviado por radio que ningún IGate oyó no se puede ver.\n\nCon esto desactivado, el servidor olvida sus indicativos.',
   'messagesSettings.recent': 'Descargar mensajes recientes',
@@ -276,7 +277,7 @@ export const messaging: MessageCatalog = {
     'Solo los canales elegidos arriba. Si ninguno está conectado, el mensaje espera — no pasa a otro canal.',
   'messagesSettings.retry.title': 'Reintentar al oír la estación',
   'messagesSettings.retry.intro':
-    'Un mensaje que agota sus reintentos puede esperar a que su estación se oiga de nuevo y probar otra vez. Hasta tres intentos en dos semanas, espaciados para que no se gasten todos en una tarde.',
+    'Un mensaje que agota sus reintentos puede esperar a que se oiga de nuevo la estación de destino y probar otra vez. Hasta tres intentos en dos semanas, espaciados para que no se gasten todos en una tarde.',
   'messagesSettings.notify.title': 'Notificaciones del navegador',
   'messagesSettings.notify.on': 'Sí. Un mensaje que llega con esta pestaña en segundo plano aparece como notificación.',
   'messagesSettings.notify.off': 'No. Actívelas para saber de un mensaje con esta pestaña en segundo plano.',
@@ -287,7 +288,7 @@ export const messaging: MessageCatalog = {
   'messagesSettings.retry.option.ask.detail':
     'Cuando un mensaje falla, se le pregunta si quiere esperar a la estación.',
   'messagesSettings.retry.option.always.label': 'Siempre',
-  'messagesSettings.retry.option.always.detail': 'Todo mensaje fallido espera a su estación sin preguntar.',
+  'messagesSettings.retry.option.always.detail': 'Todo mensaje fallido espera a la estación de destino sin preguntar.',
   'messagesSettings.retry.option.never.label': 'Nunca',
   'messagesSettings.retry.option.never.detail': 'Un mensaje fallido se queda así hasta que usted lo reintente.',
   'messagesSettings.groups.title': 'Mensajes de grupo',
@@ -354,7 +355,7 @@ export const messaging: MessageCatalog = {
   'messageDetail.waiting': 'En espera',
   'messageDetail.waiting.forAck': 'de que {peer} confirme',
   'messageDetail.waiting.attempt': 'intento {n} de {max}',
-  'messageDetail.waiting.lastTry': 'último intento {time}',
+  'messageDetail.waiting.lastTry': 'último intento a las {time}',
   'messageDetail.waiting.nextAnyMoment': 'próximo intento en cualquier momento',
   'messageDetail.waiting.nextIn': 'próximo intento en {countdown}',
   'messageDetail.waiting.noMore': 'no hay más reintentos previstos',
@@ -366,7 +367,7 @@ export const messaging: MessageCatalog = {
   'messageDetail.transmitting': 'Transmitiendo…',
   'messageDetail.retransmit': 'Retransmitir',
   'messageDetail.retryHint.answered':
-    '{peer} ya contestó a este, así que sale como mensaje nuevo con otro número y no como una copia que su radio descartaría por duplicada. Este mensaje conserva su historial; el nuevo tendrá el suyo.',
+    '{peer} ya contestó a este, así que sale como mensaje nuevo con otro número y no como una copia que la otra radio descartaría por duplicada. Este mensaje conserva su historial; el nuevo tendrá el suyo.',
   'messageDetail.retryHint.restored':
     'Restaurado de una copia de seguridad, así que sale como mensaje nuevo en lugar de continuar el antiguo. Este conserva su historial.',
   'messageDetail.retryHint.unnumberedQueued':
@@ -383,17 +384,17 @@ export const messaging: MessageCatalog = {
   'messageDetail.elsewhereDetail':
     'enviado desde otra app antes de configurar esta. No se vio ninguna confirmación en APRS-IS; puede que se confirmara por radio.',
   'messageDetail.digipeatedHops': 'repetido por {hops} de camino.',
-  'messageDetail.ackRequested': 'Acuse pedido',
+  'messageDetail.ackRequested': 'Pide acuse',
   'messageDetail.ackRequestedDetail':
     '{peer} pidió confirmación, número {id}. Los mensajes dirigidos a usted se confirman automáticamente.',
-  'messageDetail.noAck': 'Sin acuse pedido',
+  'messageDetail.noAck': 'No pide acuse',
   'messageDetail.noAckDetail': 'el remitente no puso número de mensaje, así que no hay nada que confirmar.',
   'messageDetail.packetGone':
     'La trama recibida ya no está en el registro de paquetes, así que no se puede mostrar su ruta. Solo se conservó el mensaje.',
   'messageDetail.pathTaken': 'Ruta seguida',
   'messageDetail.unusedSuffix': ' sin usar',
   'messageDetail.noPath': 'Sin digipeaters en la ruta — llegó directo de {source}.',
-  'messageDetail.heardVia': 'Oído por',
+  'messageDetail.heardVia': 'Oído vía',
   'messageDetail.heardVia.rf':
     'Oído directamente en el aire. Demuestra que hay enlace por radio entre usted y esta estación.',
   'messageDetail.heardVia.is': 'Llegó por internet. No dice nada de la propagación.',
@@ -415,7 +416,7 @@ export const messaging: MessageCatalog = {
   'compose.bulletins': 'Boletines',
   'compose.bulletinsGroup': 'Boletines: {group}',
   'compose.heardOnAir': 'Oídas en el aire',
-  'compose.mutedSuffix': ' · silenciado',
+  'compose.mutedSuffix': ' · silenciada',
   'compose.alreadyTexting': 'Conversaciones de SMS',
   'compose.heardRecently': 'Oídas hace poco',
   'compose.weatherStation': 'Estación meteorológica',
@@ -427,7 +428,7 @@ export const messaging: MessageCatalog = {
   'compose.action.smsName': 'Escribir a este nombre guardado — por la pasarela, sin cifrar',
   'compose.action.service': 'Enviar por {name}',
   'compose.action.fallbackName': 'la pasarela',
-  'compose.hint.radio': 'Va directo a su estación por APRS, sin pasarela de por medio.',
+  'compose.hint.radio': 'Va directo a la otra estación por APRS, sin pasarela de por medio.',
   'compose.hint.bulletin':
     'Va a todas las estaciones al alcance a la vez. Deje el grupo vacío para un boletín general o nombre uno — WX, un club, un evento — para las estaciones que siguen ese grupo.',
   'compose.empty.sms': 'Aún no hay SMS. Escriba arriba un número de teléfono para empezar.',
@@ -541,7 +542,7 @@ export const messaging: MessageCatalog = {
   'messages.notDelivered': 'No entregado — toque para reintentar',
   'messages.notDelivered.mouse': 'No entregado — haga clic para reintentar',
   'messages.notSent': 'No enviado',
-  'messages.muted': 'silenciado',
+  'messages.muted': 'silenciada',
   'messages.archivedCount': 'Archivadas ({count})',
   'messages.searchAll': 'TODO',
   'messages.previewYou': 'Usted: ',
@@ -575,10 +576,11 @@ export const messaging: MessageCatalog = {
   'threadAction.unarchive': 'Mover a la bandeja',
   'threadAction.archive': 'Archivar',
   'threadAction.unarchive.detail': 'Vuelve a la lista principal.',
-  'threadAction.archive.detail': 'Oculta en la lista principal, pero completa. Un mensaje nuevo la trae de vuelta.',
+  'threadAction.archive.detail':
+    'Sale de la lista principal, pero se conserva completa. Un mensaje nuevo la trae de vuelta.',
   'threadAction.block': 'Bloquear {callsign}',
   'threadAction.block.detail':
-    'Sin más mensajes, notificaciones ni acuses. Sigue en el registro de paquetes y en el mapa — todavía está en el aire.',
+    'No llegan más mensajes, notificaciones ni acuses de esta estación. Sigue en el registro de paquetes y en el mapa — todavía está en el aire.',
   'threadAction.block.title': '¿Bloquear {callsign}?',
   'threadAction.block.body':
     'Los mensajes de esta estación dejan de llegar a su bandeja y de confirmarse, así que a ella le saldrán como no entregados. Sus paquetes se siguen recibiendo — usted los verá en el registro y en el mapa.',
@@ -619,11 +621,11 @@ export const messaging: MessageCatalog = {
     '?APRSS: el comentario de la baliza de su estación, enviado como estado.\n?APRST: un mensaje con la ruta que siguió la consulta hasta usted.\n?IGATE: cuántos mensajes ha enviado su IGate por la radio y cuántas estaciones oye directamente. Solo con el IGate activado.',
   'queries.answer': 'Contestar consultas de posición',
   'queries.answer.on':
-    'Una estación que envía ?APRSP recibe una baliza: la normal, con la posición difuminada si así está. Con un límite de respuestas.',
+    'Una estación que envía ?APRSP recibe una baliza: la normal, con la privacidad de la posición que tenga. Con un límite de respuestas.',
   'queries.answer.off': 'No: las consultas ?APRSP de otras estaciones se ignoran.',
   'queries.others': 'Contestar otras consultas',
   'queries.others.on':
-    'Las consultas de estado, ruta e IGate reciben un paquete cada una. Con un límite de respuestas.',
+    'Las consultas de estado, ruta e IGate reciben cada una un paquete de respuesta. Con un límite de respuestas.',
   'queries.others.off': 'No: las consultas ?APRSS, ?APRST e ?IGATE de otras estaciones se ignoran.',
   'queries.received': 'Recibidas',
   'queries.received.help': 'Estaciones que le consultaron, las más recientes primero.',
@@ -701,7 +703,7 @@ export const messaging: MessageCatalog = {
   'blocked.unblock': 'DESBLOQUEAR',
   'blocked.unblock.confirm': '¿Desbloquear {callsign}?',
   'blocked.unblock.body':
-    'Sus mensajes volverán a llegar a su bandeja y a confirmarse. Lo que envió mientras estaba bloqueada no se guardó y no vuelve.',
+    'Los mensajes de esta estación volverán a llegar a su bandeja y a confirmarse. Lo que envió mientras estaba bloqueada no se guardó y no vuelve.',
   'delivery.state.queued': 'En cola',
   'delivery.state.transmitted': 'Enviado',
   'delivery.state.digipeated': 'Repetido',
@@ -719,11 +721,11 @@ export const messaging: MessageCatalog = {
   'delivery.stop.inTime': 'Detenido antes de enviar nada. No salió nada al aire.',
   'waiting.title': 'Mensajes en espera',
   'waiting.intro':
-    'Mensajes que agotaron sus reintentos y esperan a que su estación se oiga de nuevo. Cada uno prueba otra vez al oírla, hasta tres veces en dos semanas.',
+    'Mensajes que agotaron sus reintentos y esperan a que se oiga de nuevo la estación de destino. Cada uno prueba otra vez al oírla, hasta tres veces en dos semanas.',
   'waiting.empty':
-    'Nada en espera. Un mensaje fallido puede esperar a su estación desde el menú que sale al mantenerlo pulsado.',
+    'Nada en espera. Un mensaje fallido puede esperar a la estación de destino desde el menú que sale al mantenerlo pulsado.',
   'waiting.empty.mouse':
-    'Nada en espera. Un mensaje fallido puede esperar a su estación desde el menú del botón derecho.',
+    'Nada en espera. Un mensaje fallido puede esperar a la estación de destino desde el menú del botón derecho.',
   'waiting.tries': { one: 'Queda un intento · hasta el {date}', other: 'Quedan {count} intentos · hasta el {date}' },
   'waiting.holding': 'Próximo intento después de las {time}',
   'waiting.trying': 'Reintentando ahora',
@@ -771,7 +773,7 @@ export const messaging: MessageCatalog = {
   'threadFilterBar.default': 'POR DEFECTO',
   'threadFilterBar.all': 'TODOS',
   'threads.waiting': {
-    one: '{count} mensaje a la espera de que se oiga su estación',
-    other: '{count} mensajes a la espera de que se oiga su estación',
+    one: '{count} mensaje en espera',
+    other: '{count} mensajes en espera',
   },
 };
