@@ -27,7 +27,7 @@ export const links: MessageCatalog = {
   'channel.name': 'Nombre',
   'channel.name.help':
     'Se muestra donde aparece este canal: en la pantalla Radio, al elegir por dónde sale una baliza y en las marcas del registro de paquetes.',
-  'channel.carriedBy': 'Enlace por',
+  'channel.carriedBy': 'Tipo de enlace',
   'channel.carriedBy.help':
     'Al cambiarlo, el canal conserva su nombre, su lugar en las balizas que salen por él y su historial de paquetes, y guarda los ajustes del tipo anterior por si vuelve a él.',
   'channel.remove': 'QUITAR CANAL',
@@ -202,7 +202,7 @@ export const links: MessageCatalog = {
   'channel.usb.needsPermission': ' · necesita permiso',
   'channel.usb.namedNotAttached': '{name} está elegido, pero no conectado.',
   'channel.usb.notAttached': 'El dispositivo USB elegido no está conectado.',
-  'channel.usb.willReconnect': 'Se conectará solo cuando vuelva a enchufarlo.',
+  'channel.usb.willReconnect': 'Se conectará automáticamente cuando vuelva a enchufarlo.',
   'channel.usb.stopUsing': 'DEJAR DE USARLO',
   'channel.usb.baud': 'Velocidad en baudios',
   'channel.usb.baud.help':
@@ -216,11 +216,11 @@ export const links: MessageCatalog = {
   'channel.path.none': 'Ninguna',
   'channel.path.custom': 'Una propia',
   'channel.path.info':
-    'La ruta de digipeaters que esta radio pone a lo que su estación envía por ella: balizas, mensajes, acuses y respuestas a consultas. Se usa en lugar de la ruta propia de una baliza.\n\nLa de la estación envía la ruta de la baliza de su estación. Ninguna no envía ruta, así que solo la copian las estaciones que oyen esta radio directamente, que es lo adecuado en HF. Una propia envía la ruta que escriba aquí.\n\nEsto no cambia lo que repite el digipeater ni lo que pasa el IGate, y un paquete del editor de paquetes conserva la ruta que usted escribió.',
+    'La ruta de digipeaters que esta radio pone a lo que su estación envía por ella: balizas, mensajes, acuses y respuestas a consultas. Se usa en lugar de la ruta propia de una baliza.\n\nLa de la estación: se envía la ruta de la baliza de su estación. Ninguna: no se envía ruta, así que solo le copian las estaciones que oyen esta radio directamente, que es lo adecuado en HF. Una propia: se envía la ruta que escriba aquí.\n\nEsto no cambia lo que repite el digipeater ni lo que pasa el IGate, y un paquete del editor de paquetes conserva la ruta que usted escribió.',
   'channel.path.placeholder': 'WIDE2-1',
   'channel.path.station.detail': 'Envía la ruta de la baliza de su estación: {path}.',
   'channel.path.station.detailEmpty': 'La baliza de su estación no tiene ruta, así que no se envía ninguna.',
-  'channel.path.none.detail': 'No envía ruta. Solo la copian las estaciones que oyen esta radio directamente.',
+  'channel.path.none.detail': 'No envía ruta. Solo le copian las estaciones que oyen esta radio directamente.',
   'channel.path.custom.detail': 'Envía esta ruta en lugar de la de la estación o la propia de una baliza.',
   'channel.path.hfFast':
     'En HF, no emita balizas más a menudo que cada {minutes} minutos. Estas balizas salen por este canal más a menudo: {beacons}.',
@@ -232,7 +232,7 @@ export const links: MessageCatalog = {
   'channel.ble.web.none': 'Aún no se ha elegido ningún dispositivo. Encienda el TNC, acérquelo y elíjalo.',
   'channel.ble.web.choose': 'ELEGIR UN DISPOSITIVO',
   'channel.ble.web.choosing': 'Esperando su elección…',
-  'channel.ble.web.reconnects': 'Se reconecta solo cuando el dispositivo está al alcance.',
+  'channel.ble.web.reconnects': 'Se reconecta automáticamente cuando el dispositivo está al alcance.',
   'channel.ble.web.reconnectHint':
     'Este navegador olvida el dispositivo al cerrar la página. Elíjalo de nuevo tras recargarla.',
   'channel.diagnostics.save': 'GUARDAR ARCHIVO',
@@ -270,8 +270,8 @@ export const links: MessageCatalog = {
   'audio.output.music.detail': 'El volumen multimedia. Puede bajar cuando llega una notificación.',
   'audio.output.alarm': 'Alarma',
   'audio.output.alarm.detail': 'Fuerte, y No molestar nunca la silencia.',
-  'audio.corrupted': '{count} dañados',
-  'audio.repaired': '{count} reparados',
+  'audio.corrupted': 'dañados: {count}',
+  'audio.repaired': 'reparados: {count}',
   'audio.health.repaired': {
     one: ' {count} de ellos llegó dañado y se reparó.',
     other: ' {count} de ellos llegaron dañados y se repararon.',
@@ -283,8 +283,8 @@ export const links: MessageCatalog = {
     other: '{count} paquetes llegaron dañados. La señal llega — pruebe a bajar el volumen de la radio.',
   },
   'audio.health.mostlyCorrupt':
-    '{decoded} decodificados, {corrupt} dañados. Más fallos que aciertos suele indicar un nivel de entrada demasiado alto.',
-  'audio.health.ok': '{decoded} decodificados, {corrupt} dañados.',
+    'Decodificados: {decoded}, dañados: {corrupt}. Más fallos que aciertos suele indicar un nivel de entrada demasiado alto.',
+  'audio.health.ok': 'Decodificados: {decoded}, dañados: {corrupt}.',
   'audio.needsEnabled':
     'Active el canal para ajustar el módem: el medidor de señal, la elección de dispositivos y el PTT solo tienen sentido con él en marcha.',
   'audio.noMic':
@@ -343,7 +343,7 @@ export const links: MessageCatalog = {
   'audio.fx25.help':
     'FX.25 añade corrección de errores a cada paquete, así que una estación con FX.25 puede copiarlo aunque el ruido o un desvanecimiento lo habrían estropeado. Las estaciones sin FX.25 lo copian como siempre. Cada paquete tarda más en enviarse, así que en un canal con tráfico déjelo desactivado si no lo necesita. Los paquetes que otras estaciones envían con FX.25 se reciben siempre, esté esto activado o no.',
   'audio.fx25.needsUpdate': 'Esta versión de la app envía sin FX.25. Actualice la app para enviar con FX.25.',
-  'audio.fx25Corrected': '{count} corregidos con FX.25',
+  'audio.fx25Corrected': 'corregidos con FX.25: {count}',
   'audio.health.fx25Corrected': { one: ' {count} se corrigió con FX.25.', other: ' {count} se corrigieron con FX.25.' },
   'audio.ptt': 'PTT',
   'audio.ptt.vox': 'VOX',
@@ -407,7 +407,7 @@ export const links: MessageCatalog = {
     'Una línea de control de un puerto serie activa la transmisión, como hacen un Digirig o un cable CAT.',
   'digipeater.title': 'Digipeater',
   'digipeater.intro':
-    'Repita al aire lo que oye su radio, para que las estaciones que no alcanzan un digipeater por sí solas lleguen a uno a través de usted. Su indicativo entra en la ruta de todo lo que repite.',
+    'Vuelva a transmitir lo que oye su radio, para que las estaciones que no alcanzan un digipeater por sí solas lleguen a uno a través de usted. Su indicativo entra en la ruta de todo lo que repite.',
   'digipeater.status': 'Estado',
   'digipeater.status.off': 'Desactivado',
   'digipeater.status.live': 'En marcha',
@@ -524,7 +524,7 @@ export const links: MessageCatalog = {
   'radio.addChannel.subtitle': 'Un canal es una vía para salir al aire: elija el tipo de enlace',
   'radio.section.beacons': 'Balizas',
   'radio.addBeacon': 'Añadir baliza',
-  'radio.emergencyBeacon': 'Baliza de socorro',
+  'radio.emergencyBeacon': 'Baliza de emergencia',
   'radio.emergencyBeacon.off': 'No',
   'radio.beaconing.offStarts': 'No · inicia todas las balizas activadas de abajo',
   'radio.beaconing.noPermissionLong': 'Sí · permiso de ubicación denegado, no se transmite nada',
@@ -532,7 +532,7 @@ export const links: MessageCatalog = {
   'radio.beaconing.locationOffLong': 'Sí · la ubicación está desactivada, no se transmite nada',
   'radio.beacon.setCallsign': 'Ponga su indicativo',
   'radio.beacon.primaryStatus': '{callsign} · {describe}',
-  'radio.beacon.sent': '{count} enviadas · última baliza {age}',
+  'radio.beacon.sent': 'Enviadas: {count} · última baliza {age}',
   'radio.tncBattery': 'Batería del TNC {percent}% · {volts} V',
   'radio.tncBattery.onUsb': 'Batería del TNC {percent}% · {volts} V · con corriente USB',
   'radio.tncBattery.fallbackName': 'TNC',
@@ -630,11 +630,11 @@ export const links: MessageCatalog = {
   'kissServer.connectTo.detail':
     'En el otro programa, añada un TNC KISS por TCP (algunos lo llaman TNC de red) con esta dirección y este puerto.',
   'kissServer.blocker.noChannel':
-    'No hay ningún canal activado, así que un programa no oye nada y nada de lo que envía sale.',
+    'No hay ningún canal activado, así que un programa no oye nada y lo que envía no sale.',
   'kissServer.blocker.channelsOff':
-    'Todos los canales elegidos abajo están desactivados, así que un programa no oye nada y nada de lo que envía sale.',
+    'Todos los canales elegidos abajo están desactivados, así que un programa no oye nada y lo que envía no sale.',
   'kissServer.blocker.receiveOnly':
-    'Ninguno de sus canales puede transmitir, así que nada de lo que envía un programa sale.',
+    'Ninguno de sus canales puede transmitir, así que lo que envía un programa no sale.',
   'kissServer.port': 'Puerto',
   'kissServer.port.detail': 'El puerto al que se conectan los programas. La mayoría espera 8001.',
   'kissServer.reach': 'Quién puede conectarse',
@@ -662,7 +662,7 @@ export const links: MessageCatalog = {
   'kissServer.activity.sent': '{time} de {peer}, enviado por {channels}',
   'kissServer.activity.refused': '{time} de {peer}, no enviado: {reason}',
   'kissServer.refusal.listenOnly': 'los programas solo pueden escuchar',
-  'kissServer.refusal.callsign': 'su indicativo es un ejemplo',
+  'kissServer.refusal.callsign': 'el indicativo es un ejemplo',
   'kissServer.refusal.noChannel': 'no había conectado ningún canal que pueda transmitir',
   'kissServer.refusal.failed': 'todos los canales lo rechazaron',
   'kissServer.refusal.needsRadio': 'el packet en modo conectado necesita un canal de radio',
@@ -724,7 +724,7 @@ export const links: MessageCatalog = {
     'No hay término b/ para su propio indicativo — no verá por APRS-IS sus paquetes repetidos ni los acuses que lleguen, así que los estados de entrega dependerán solo de RF.',
   'transport.state.pairing': 'EMPAREJANDO',
   'transport.state.quiet': 'CONECTADO · EN SILENCIO',
-  'transport.counters': '{received} recibidos · {sent} enviados',
+  'transport.counters': 'recibidos: {received} · enviados: {sent}',
   'transport.counters.lastHeard': ' · último oído hace {age}',
   'transport.counters.receiveOnly': ' · SOLO RECEPCIÓN',
   'transport.counters.loginUnverified': ' · SESIÓN SIN VERIFICAR',
@@ -743,9 +743,9 @@ export const links: MessageCatalog = {
   'transport.neverHeard.tnc':
     'Conectado, pero aún no se ha recibido nada. Si sigue así, compruebe que la radio esté en modo KISS.',
   'transport.loginUnverified.explain':
-    'El servidor aceptó la conexión pero no el inicio de sesión, así que descartará todo lo que transmita. Compruebe el indicativo.',
+    'El servidor aceptó la conexión pero no el inicio de sesión, así que descartará todo lo que usted transmita. Compruebe el indicativo.',
   'transport.callsignTaken.explain':
-    'Otro programa inicia sesión en este servidor exactamente con su indicativo. Mientras esté conectado, el servidor descarta todo lo que transmite. Cierre ese programa o póngale otro SSID y reconecte.',
+    'Otro programa inicia sesión en este servidor exactamente con el mismo indicativo que usted. Mientras esté conectado, el servidor descarta todo lo que usted transmite. Cierre ese programa o póngale otro SSID y reconecte.',
   'transport.ble.hungUp':
     'La radio cerró la conexión nada más establecerse. Si hay que emparejarla, póngala en modo de emparejamiento y reconecte.',
   'transport.lastError': 'Último intento: {error}',
@@ -766,7 +766,7 @@ export const links: MessageCatalog = {
   'aprsis.region.customA11y': 'Servidor propio',
   'aprsis.custom.help': 'Cualquier servidor APRS-IS: el de un club o un host Tier 2 concreto.',
   'aprsis.following.help':
-    'Estaciones con las que contactó en Quorvik, que oyó en una red en la que escribió o a las que pidió la posición, añadidas al filtro del servidor para que su tráfico llegue a su mapa desde cualquier lugar. Cada una sale sola. Nada se sigue para siempre.',
+    'Estaciones con las que contactó en Quorvik, que oyó en una red en la que escribió o a las que pidió la posición, añadidas al filtro del servidor para que su tráfico llegue a su mapa desde cualquier lugar. Cada una desaparece por sí sola. Nada se sigue para siempre.',
   'aprsis.following.until': 'hasta las {time}',
   'aprsis.following.net': '#{group} · ',
   'aprsis.section.filter': 'Filtro',

@@ -30,9 +30,9 @@ export const position: MessageCatalog = {
   'beacon.useCurrent': 'USAR LA POSICIÓN ACTUAL',
   'beacon.useComputer': 'USAR LA POSICIÓN DE ESTE ORDENADOR',
   'beacon.locate.failed': 'No se obtuvo ninguna posición. Escriba las coordenadas.',
-  'place.placeholder': 'Localidad, JO40ic o 50.11, 8.68',
+  'place.placeholder': 'Localidad, IN80dk o 40.42, -3.70',
   'place.noTown': 'No se conoce ninguna localidad con ese nombre. Pruebe con una mayor que esté cerca.',
-  'place.unreadable': 'Escriba una localidad, un locator como JO40ic o una latitud y longitud como 50.11, 8.68.',
+  'place.unreadable': 'Escriba una localidad, un locator como IN80dk o una latitud y longitud como 40.42, -3.70.',
   'place.map': 'Mapa para elegir el lugar',
   'place.set': 'INDICAR POSICIÓN',
   'place.set.title': '¿Dónde está su estación?',
@@ -49,9 +49,9 @@ export const position: MessageCatalog = {
     'Su posición tal como la da el GPS, unos {width}, lo más fino que admite una posición APRS.',
   'beacon.precision.1.detail': 'Indica la celda de {width} en la que está. Basta para ocultar en qué casa de la calle.',
   'beacon.precision.2.detail': 'Indica la celda de {width} en la que está. Su barrio, no su dirección.',
-  'beacon.precision.3.detail': 'Indica la celda de {width} en la que está. Más o menos qué población.',
+  'beacon.precision.3.detail': 'Indica la celda de {width} en la que está. Más o menos, en qué población.',
   'beacon.precision.4.detail':
-    'Indica la celda de {width} en la que está, la más amplia que admite APRS. Más o menos qué rincón de la región.',
+    'Indica la celda de {width} en la que está, la más amplia que admite APRS. Más o menos, en qué parte de la región.',
   'beacon.precision.summary': 'difuminada a {width}',
   'beacon.describe.object': 'objeto {name}',
   'beacon.describe.position': 'posición',
@@ -83,14 +83,14 @@ export const position: MessageCatalog = {
   'beacon.courseSpeed': 'Incluir velocidad y rumbo',
   'beacon.courseSpeed.on': 'Añade rumbo y velocidad al paquete en movimiento',
   'beacon.courseSpeed.off': 'Solo vale para balizas de GPS. Una posición fija no tiene velocidad ni rumbo',
-  'beacon.freqPlaceholder': 'MHz, p. ej. 145.500',
+  'beacon.freqPlaceholder': 'MHz: 145.500',
   'beacon.tonePlaceholder': 'Tono Hz',
-  'beacon.offsetPlaceholder': 'Desplazamiento kHz',
+  'beacon.offsetPlaceholder': 'Despl. kHz',
   'beacon.phgPlaceholder': '4 cifras, p. ej. 5132',
   'beacon.section.path': 'Ruta de digipeaters',
   'beacon.pathPlaceholder': 'WIDE1-1, WIDE2-1',
   'beacon.section.sendVia': 'Enviar por',
-  'beacon.chip.everywhere': 'POR TODOS',
+  'beacon.chip.everywhere': 'TODOS',
   'beacon.sendVia.everywhere': 'Sale por todos los canales conectados, también los que añada más adelante.',
   'beacon.sendVia.named':
     'Solo por los canales elegidos arriba. Si ninguno está conectado, esta baliza no sale. No pasa a otro.',
@@ -130,7 +130,7 @@ export const position: MessageCatalog = {
   'beacon.path.info':
     'Vacía significa sin digipeaters: solo se le oye directamente. WIDE1-1, WIDE2-1 es lo normal en móvil; las estaciones fijas deberían usar solo WIDE2-1.',
   'beacon.path.info.station': 'Los mensajes y acuses que envía también usan esta ruta.',
-  'beacon.path.info.channel': 'Un canal de radio con la ruta en Ninguna o en Una propia envía esa.',
+  'beacon.path.info.channel': 'Si un canal de radio tiene la ruta en Ninguna o en Una propia, vale la del canal.',
   'beacon.error.setCallsign': 'Ponga su indicativo antes de enviar balizas.',
   'beacon.error.noneEnabled': 'No hay ninguna baliza activada.',
   'beacon.error.channelNotUsed': 'Ninguna de sus balizas activadas usa este canal.',
@@ -149,7 +149,7 @@ export const position: MessageCatalog = {
   'beacon.error.frequencyInvalid': 'La frecuencia debe ser un número en MHz',
   'beacon.fixed.mapHint': 'Toque el mapa para fijar la posición.',
   'beacon.fixed.mapHint.mouse': 'Haga clic en el mapa para fijar la posición.',
-  'emergency.title': 'BALIZA DE SOCORRO',
+  'emergency.title': 'BALIZA DE EMERGENCIA',
   'emergency.notARescue':
     'Quilvane no es un servicio de rescate ni lo sustituye. Nadie vigila esta app, no se envía a nadie, y nada en ella está hecho ni certificado para proteger la vida — si su vida puede depender de que le encuentren, lleve un mensajero por satélite o una radiobaliza personal, y si puede llamar por teléfono, llame primero. Esta pantalla existe por si la radio es lo único que tiene.',
   'emergency.whatItDoes':
@@ -167,10 +167,10 @@ export const position: MessageCatalog = {
   'emergency.holding': 'SIGA PULSANDO…',
   'emergency.hold.help':
     'Mantenga pulsado tres segundos y después pulse el botón de transmitir que aparece. Si suelta antes, se cancela.',
-  'emergency.armed': 'LISTA — TOQUE PARA CANCELAR',
+  'emergency.armed': 'HABILITADA — TOQUE PARA CANCELAR',
   'emergency.start': 'TRANSMITIR EMERGENCIA',
   'emergency.start.help':
-    'Transmite al instante y continúa hasta que usted la termine. Si no hace nada, se cancela sola.',
+    'Transmite al instante y continúa hasta que usted la termine. Si no lo pulsa, la habilitación se cancela sola.',
   'emergency.callsign.placeholder':
     '{call} es un ejemplo, no un indicativo, así que no se puede transmitir ninguna baliza de emergencia.',
   'emergency.callsign.unusable':
@@ -197,13 +197,13 @@ export const position: MessageCatalog = {
   'emergency.standDown.footnote': 'Al terminar se envía una última baliza con EMERGENCY CANCELLED.',
   'emergency.standDown.confirm': '¿Terminar la emergencia?',
   'emergency.standDown.body':
-    'Sale una última baliza con EMERGENCY CANCELLED, para que quienes oyeron la alarma oigan también que ha pasado.',
+    'Sale una última baliza con EMERGENCY CANCELLED, para que quienes oyeron la alarma sepan también que ha terminado.',
   'emergency.standDown.keep': 'Seguir transmitiendo',
   'emergency.standDown.confirmAction': 'Terminar',
   'emergency.standDown.refused':
     'Con este indicativo no sale nada, así que tampoco se envía la baliza EMERGENCY CANCELLED.',
   'emergency.allClearWaits':
-    'EMERGENCY CANCELLED aún no ha salido, así que quizá lo sigan buscando. Saldrá por sí solo en cuanto un enlace pueda transmitir. Conecte una radio o APRS-IS si puede.',
+    'EMERGENCY CANCELLED aún no ha salido, así que quizá le sigan buscando. Saldrá por sí solo en cuanto un enlace pueda transmitir. Conecte una radio o APRS-IS si puede.',
   'emergency.elapsed.seconds': '{count} s',
   'emergency.elapsed.minutes': '{count} min',
   'emergency.elapsed.hours': '{hours} h {minutes} min',
@@ -261,11 +261,11 @@ export const position: MessageCatalog = {
   'grid.yours.unknownChecking': 'Comprobando su posición…',
   'grid.qrb.heading': 'Distancia y rumbo',
   'grid.qrb.placeholder': 'Locator o indicativo',
-  'grid.qrb.hint': 'Un locator como JN58td, o un indicativo que haya oído.',
+  'grid.qrb.hint': 'Un locator como IN80dk, o un indicativo que haya oído.',
   'grid.qrb.degrees': '{degrees}° verdaderos',
   'grid.qrb.needHome': 'No se conoce su propio locator, así que no se puede medir nada desde él.',
   'grid.qrb.tooCoarse': 'Dos letras son un campo de unos {distance} de ancho. Escriba al menos cuatro caracteres.',
-  'grid.qrb.notHeard': 'No se ha oído a {callsign} con una posición. Pruebe con su locator.',
+  'grid.qrb.notHeard': 'No se ha oído a {callsign} con una posición. Pruebe con el locator de esa estación.',
   'grid.qrb.unreadable': 'No es un locator ni un indicativo.',
   'grid.qrb.fromStation': 'Medido hasta la baliza de {callsign}, no hasta un locator.',
   'grid.qrb.uncertainty': 'Hasta el centro del cuadro — con un margen de {distance}.',
