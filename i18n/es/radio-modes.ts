@@ -105,9 +105,9 @@ export const radioModes: MessageCatalog = {
   'sstv.edit.colour.cyan': 'Cian',
   'sstv.edit.colour.green': 'Verde',
   'sstv.edit.hint.move':
-    'Tocar elige, arrastrar mueve, pellizcar cambia el tamaño. Mantener y arrastrar sirve siempre.',
+    'Tocar elige, arrastrar mueve, pellizcar cambia el tamaño. Con cualquier herramienta, mantenga pulsado para mover.',
   'sstv.edit.hint.move.computer':
-    'Un clic elige, arrastrar mueve, la rueda cambia el tamaño. Mantener y arrastrar sirve siempre.',
+    'Un clic elige, arrastrar mueve, la rueda cambia el tamaño. Con cualquier herramienta, mantenga pulsado para mover.',
   'sstv.edit.hint.text': 'Toque donde va el texto y escriba. Toque un texto para cambiarlo.',
   'sstv.edit.hint.text.computer': 'Haga clic donde va el texto y escriba. Haga clic en un texto para cambiarlo.',
   'sstv.edit.hint.draw': 'Dibuje con el dedo.',
@@ -213,7 +213,7 @@ export const radioModes: MessageCatalog = {
   'files.channel': 'Radio',
   'files.noChannel':
     'Conecte primero un canal de radio. Los archivos salen por un TNC o por el módem de audio, nunca por internet.',
-  'files.qsy': 'Pase a una frecuencia privada antes de transmitir.',
+  'files.qsy': 'Pase a una frecuencia aparte antes de transmitir.',
   'files.sendButton': 'Enviar archivo',
   'files.refused.callsign': 'Ponga primero su propio indicativo en Ajustes.',
   'files.refused.held': 'Otro dispositivo lleva ahora esta estación.',
@@ -303,7 +303,7 @@ export const radioModes: MessageCatalog = {
   'files.view.refused': 'La app no tiene permiso para añadir a sus fotos. Puede darlo en Ajustes.',
   'files.view.failed': 'No funcionó. Inténtelo de nuevo, o guárdelo en una carpeta.',
   'files.view.textCut': 'Aquí solo se ve el principio. Guárdelo o compártalo para verlo entero.',
-  'files.offer.at': 'Ofrecido {time}',
+  'files.offer.at': 'Ofrecido a las {time}',
   'files.offer.expired': 'Esta oferta ha caducado. Pida a {from} que lo envíe de nuevo.',
   'files.toHint': 'Escriba el indicativo y SSID exactos, como N0CALL-9.',
   'files.sendHint': 'La otra estación necesita Quilvane abierto en la misma frecuencia.',
@@ -344,7 +344,7 @@ export const radioModes: MessageCatalog = {
   'winlink.commands': 'COMANDOS',
   'winlink.manifestMissing': 'Falta el manifiesto de Winlink.',
   'winlink.sending': 'ENVIANDO…',
-  'winlink.problem.commandFailed': 'Ese comando no se pudo formar.',
+  'winlink.problem.commandFailed': 'Ese comando no se pudo componer.',
   'winlink.problem.sendFailed': 'No se pudo enviar el comando.',
   'winlink.problem.busy': 'Winlink aún está enviando el último mensaje.',
   'winlink.login.heading': 'Inicio de sesión',
@@ -458,7 +458,7 @@ export const radioModes: MessageCatalog = {
   'winlink.accept.list': 'ENVIARME MI LISTA',
   'winlink.alias.heading': 'Nombres guardados',
   'winlink.alias.info':
-    'Un nombre corto para una dirección, que guarda Winlink. Úselo en Para en lugar de la dirección entera. Guardar un nombre que ya existe sustituye su dirección.',
+    'Un nombre corto para una dirección, que guarda Winlink. Úselo en Para en lugar de la dirección entera. Guardar un nombre que ya existe sustituye la dirección que tenía.',
   'winlink.alias.name': 'Nombre',
   'winlink.alias.address': 'Dirección',
   'winlink.alias.save': 'GUARDAR',
@@ -573,14 +573,14 @@ export const radioModes: MessageCatalog = {
   'iss.beaconWhenHeard.detail':
     'La baliza ISS sale cada minuto mientras la estación está sobre su horizonte, o mientras se oye por la radio algo que ella repitió',
   'iss.beaconWhenHeard.needsProfile': 'Añada antes la baliza ISS',
-  'iss.heard.heading': 'Oído por la ISS',
+  'iss.heard.heading': 'Oído vía ISS',
   'iss.heard.log': 'Mostrar en el registro de paquetes',
   'iss.heard.empty': 'Nada todavía.',
   'iss.heard.row': { one: '{count} paquete · último {age}', other: '{count} paquetes · último {age}' },
   'iss.heard.you': 'su estación',
   'iss.links.heading': 'Enlaces',
   'iss.links.spaceaprs': 'ariss.net',
-  'iss.links.spaceaprs.detail': 'Mapa en directo de las estaciones oídas por la ISS',
+  'iss.links.spaceaprs.detail': 'Mapa en directo de las estaciones oídas vía ISS',
   'iss.links.site': 'ariss.org',
   'iss.links.status': 'Estado de la estación',
   'iss.sstv': 'Recibir SSTV',
@@ -611,7 +611,7 @@ export const radioModes: MessageCatalog = {
   'cw.chart.prosigns': 'Signos de procedimiento',
   'cw.chart.note':
     'Un signo de procedimiento son sus letras enviadas seguidas, sin pausa entre ellas. AR, BT y KN suenan igual que +, = y (, así que el lector muestra esos.',
-  'cw.settings.holdLevel': 'Nivel del tono de retención',
+  'cw.settings.holdLevel': 'Nivel del tono para el VOX',
   'cw.settings.holdLevel.detail':
     'Cuánto por debajo del morse. Súbalo solo si el VOX de su radio sigue cortando entre letras.',
   'cw.settings.db': '{db} dB',
@@ -689,7 +689,7 @@ export const radioModes: MessageCatalog = {
     'Una sesión conectada con una estación de packet, como un buzón, un nodo u otro operador. Cada línea se confirma, así que nada se pierde por el camino.',
   'packetTerminal.remote': 'Conectar con',
   'packetTerminal.remote.placeholder': 'Indicativo, como N0CALL-1',
-  'packetTerminal.via': 'Por',
+  'packetTerminal.via': 'Vía',
   'packetTerminal.via.placeholder': 'Digipeaters, si los hay',
   'packetTerminal.radio.none': 'Conecte primero una radio. El packet en modo conectado va por radio, no por APRS-IS.',
   'packetTerminal.frequency':

@@ -27,7 +27,7 @@ export const serviceTexts: ServiceTexts = {
   'Go on the air from anywhere and work the chasers who call in over APRS. Contacts appear live on the map of the programme.':
     'Salga al aire desde cualquier lugar y trabaje a los cazadores que llaman por APRS. Los contactos aparecen al momento en el mapa del programa.',
   'Send HOST to start an op, then beacon. An op runs for up to 2 hours, and STAY adds 30 minutes. Commands can be written in capitals or small letters, and each callsign can only send so many in a while.':
-    'Envíe HOST para empezar una op y después balice. Una op dura hasta 2 horas, y STAY añade 30 minutos. Los comandos valen en mayúsculas y en minúsculas, y cada indicativo solo puede enviar unos cuantos en un rato.',
+    'Envíe HOST para empezar una op y después una baliza. Una op dura hasta 2 horas, y STAY añade 30 minutos. Los comandos valen en mayúsculas y en minúsculas, y cada indicativo solo puede enviar unos cuantos en un rato.',
   'The bot limits how often a callsign can send, and may have taken a command without answering it. Leave a couple of minutes between commands.':
     'El bot limita cuánto puede enviar un indicativo, y puede haber aceptado un comando sin contestarlo. Deje un par de minutos entre comandos.',
   'Host an op': 'Activar una op',
@@ -49,11 +49,11 @@ export const serviceTexts: ServiceTexts = {
   'Not needed. The chaser receives it after “DE”, your callsign and “QSL”.':
     'No hace falta. Al cazador le llega después de “DE”, su indicativo y “QSL”.',
   'Extend my op': 'Alargar mi op',
-  'Add 30 minutes to your op, up to the maximum of 2 hours.': 'Añade 30 minutos a su op, hasta un máximo de 2 horas.',
+  'Add 30 minutes to your op, up to the maximum of 2 hours.': 'Añadir 30 minutos a su op, hasta un máximo de 2 horas.',
   'Time remaining': 'Tiempo restante',
   'How much time your op has left.': 'Cuánto tiempo le queda a su op.',
   'End my op': 'Terminar mi op',
-  'End your op.': 'Termina su op.',
+  'End your op.': 'Terminar su op.',
   Ping: 'Ping',
   'Check the way of your messages to the bot, and whether it is RF.':
     'Comprobar el camino de sus mensajes hasta el bot, y si es por RF.',
@@ -69,7 +69,7 @@ export const serviceTexts: ServiceTexts = {
   'Announce a future op on the site of the programme.': 'Anunciar una op futura en el sitio del programa.',
   'Start time': 'Hora de inicio',
   'In the future, within 7 days, and 2 hours clear of your other plans.':
-    'En el futuro, dentro de 7 días y a 2 horas de sus otros planes.',
+    'En los próximos 7 días, y a 2 horas como mínimo de sus otros planes.',
   'Date and time with a T between them, like 2026-08-20T18:30Z.':
     'Fecha y hora con una T entre ellas, como 2026-08-20T18:30Z.',
   Description: 'Descripción',
@@ -153,7 +153,7 @@ export const serviceTexts: ServiceTexts = {
   'Split off an SSID': 'Separar un SSID',
   'Give one SSID a mailbox of its own.': 'Dar a un SSID un buzón propio.',
   'The number of the SSID alone, without the callsign.': 'Solo el número del SSID, sin el indicativo.',
-  'Rejoin an SSID': 'Reunir un SSID',
+  'Rejoin an SSID': 'Unir de nuevo un SSID',
   'Put the mailbox of one SSID back into the shared one.': 'Devolver el buzón de un SSID al común.',
   'Describe an SSID': 'Describir un SSID',
   'Say what one of your SSIDs is. Unmanned kinds are never notified.':
@@ -229,7 +229,7 @@ export const serviceTexts: ServiceTexts = {
   'A weather forecast by APRS message, for the position you have beaconed or for a place you name.':
     'Previsión del tiempo por APRS, para su última baliza o para el lugar que indique.',
   'The United States only. Your own position needs a beacon first, else the answer is “Please send a position beacon so WxBOT can get your location”. A place that it doesn’t know is not refused but answered for your beaconed position, so check the town that the answer names.':
-    'Solo Estados Unidos. Para su propia posición hace falta antes una baliza; si no, contesta “Please send a position beacon so WxBOT can get your location”. Si no conoce un lugar, no lo rechaza: responde para su posición balizada, así que fíjese en la población que nombra la respuesta.',
+    'Solo Estados Unidos. Para su propia posición hace falta antes una baliza; si no, contesta “Please send a position beacon so WxBOT can get your location”. Si no conoce un lugar, no lo rechaza: responde para la posición de su última baliza, así que fíjese en la población que nombra la respuesta.',
   'Forecast here': 'Previsión aquí',
   'The forecast for the position that you have beaconed last.': 'La previsión para la posición de su última baliza.',
   When: 'Cuándo',
@@ -251,14 +251,14 @@ export const serviceTexts: ServiceTexts = {
   'CWOP station': 'Estación CWOP',
   'Forecast for a place': 'Previsión para un lugar',
   'The forecast for a city, zip code, grid square, callsign or airport code.':
-    'La previsión para una ciudad, un código postal de EE. UU., un Locator, un indicativo o un código de aeropuerto.',
+    'La previsión para una ciudad, un código postal de EE. UU., un locator, un indicativo o un código de aeropuerto.',
   Place: 'Lugar',
   'The service explains its commands in six lines.': 'El servicio explica sus comandos en seis líneas.',
   'WXNOW Current Conditions': 'Tiempo actual con WXNOW',
   'Live readings from the weather stations nearest to you: temperature, humidity, pressure, wind and rain.':
     'Datos actuales de las estaciones meteorológicas más cercanas: temperatura, humedad, presión, viento y lluvia.',
   'Your position comes from your last beacon, as an outside position service saw it: beacon first. Every station answers as two messages: the readings, then wind and rain.':
-    'Su posición viene de su última baliza, tal como la vio un servicio de posiciones externo: balice antes. Cada estación contesta con dos mensajes: los datos, y después viento y lluvia.',
+    'Su posición viene de su última baliza, tal como la vio un servicio de posiciones externo: envíe antes una. Cada estación contesta con dos mensajes: los datos, y después viento y lluvia.',
   'Weather near me': 'El tiempo cerca de mí',
   'The current conditions at the nearest stations.': 'El tiempo actual en las estaciones más cercanas.',
   'How many': 'Cuántos',
@@ -268,7 +268,7 @@ export const serviceTexts: ServiceTexts = {
     'Preguntar si el bot funciona. Contesta con la hora de su servidor.',
   Winlink: 'Winlink',
   'Read and send Winlink email over APRS: a store-and-forward mailbox within reach of a handheld.':
-    'Lea y envíe correo de Winlink por APRS: un buzón al alcance de un portátil.',
+    'Lea y envíe correo de Winlink por APRS: un buzón al alcance de un walkie.',
   'You need a Winlink account for your callsign, made first with a Winlink client program, and at least one position beacon that was heard. While you are logged out, Winlink answers every command with a login check instead of running it: answer the check and send the command again. A login lasts about two hours, and three wrong answers lock you out for about two hours. The mailbox lists up to five numbered messages.':
     'Necesita una cuenta de Winlink para su indicativo, creada antes con un programa de Winlink, y al menos una baliza de posición que se haya oído. Mientras no haya iniciado sesión, Winlink contesta a cada comando con la comprobación de acceso en lugar de ejecutarlo: respóndala y envíe el comando otra vez. Una sesión dura unas dos horas, y tres respuestas incorrectas le dejan fuera unas dos horas. El buzón muestra hasta cinco mensajes numerados.',
   'List my messages': 'Ver mis mensajes',
@@ -283,7 +283,7 @@ export const serviceTexts: ServiceTexts = {
   'N0CALL or name@example.com': 'N0CALL o name@example.com',
   'Start a longer message': 'Empezar un mensaje largo',
   'Open a longer message with a subject. Its text follows as further messages to Winlink, one line each, and “Finish a message” ends it.':
-    'Abre un mensaje largo, con asunto. El texto sigue en más mensajes a Winlink, línea por línea, y “Terminar un mensaje” lo cierra.',
+    'Abrir un mensaje largo, con asunto. El texto sigue en más mensajes a Winlink, línea por línea, y “Terminar un mensaje” lo cierra.',
   Subject: 'Asunto',
   'Finish a message': 'Terminar un mensaje',
   'Send the longer message or the reply that you are writing.':
@@ -293,7 +293,7 @@ export const serviceTexts: ServiceTexts = {
     'Winlink le devuelve las líneas que ha escrito hasta ahora.',
   'Reply to a message': 'Responder a un mensaje',
   'Open a reply to a message of the list. Its text follows as further messages, then “Finish a message”.':
-    'Abre una respuesta a un mensaje de la lista. El texto sigue en más mensajes, y después “Terminar un mensaje”.',
+    'Abrir una respuesta a un mensaje de la lista. El texto sigue en más mensajes, y después “Terminar un mensaje”.',
   'Delete a message': 'Eliminar un mensaje',
   'Mark a message of the list as deleted.': 'Marcar como eliminado un mensaje de la lista.',
   'Forward a message': 'Reenviar un mensaje',
@@ -310,7 +310,7 @@ export const serviceTexts: ServiceTexts = {
     'Las pasarelas RMS Packet más cercanas, las estaciones que llevan Winlink por RF.',
   'Report my position': 'Comunicar mi posición',
   'Put the position that Winlink last heard from your beacon on its map of users, with a comment.':
-    'Pone en el mapa de usuarios de Winlink la última posición que oyó de su baliza, con un comentario.',
+    'Poner en el mapa de usuarios de Winlink la última posición que oyó de su baliza, con un comentario.',
   Comment: 'Comentario',
   'Answer the login check': 'Responder a la comprobación de acceso',
   'Winlink names three positions of your password: the digits 425 mean its 4th, 2nd and 5th characters. Answer with those three characters and three others, in any order.':
@@ -348,10 +348,10 @@ export const serviceTexts: ServiceTexts = {
   'Posts SOTA spots to SOTAwatch over APRS. Your callsign must be registered with the gateway first.':
     'Pone spots de SOTA en SOTAwatch por APRS. Su indicativo debe estar antes registrado en la pasarela.',
   'You register by email to the operator of the gateway, whose address is on its web site. Spotting the same summit again within ten minutes is answered as a duplicate. Five requests in five minutes. QRT or TEST in the comment marks the spot so.':
-    'Uno se registra por correo con el operador de la pasarela, cuya dirección está en su sitio web. Si repite la misma cima antes de diez minutos, contesta que es un duplicado. Cinco peticiones en cinco minutos. QRT o TEST en el comentario marca así el spot.',
+    'Uno se registra por correo con el operador de la pasarela, cuya dirección está en su sitio web. Si repite la misma cumbre antes de diez minutos, contesta que es un duplicado. Cinco peticiones en cinco minutos. QRT o TEST en el comentario marca así el spot.',
   'Post a SOTA spot.': 'Poner un spot de SOTA.',
   'The reference of the summit, with its association and region.':
-    'La referencia de la cima, con su asociación y región.',
+    'La referencia de la cumbre, con su asociación y región.',
   Data: 'Datos',
   Other: 'Otro',
   'Leave it empty to be spotted under your own callsign, without /P.':
@@ -397,7 +397,7 @@ export const serviceTexts: ServiceTexts = {
   'A phone number has 7 to 15 digits.': 'Un número de teléfono tiene de 7 a 15 cifras.',
   'Go on talking': 'Seguir hablando',
   'Message the last person again, for an hour after you have written to them.':
-    'Escribir otra vez a la última persona, hasta una hora después de su mensaje.',
+    'Escribir otra vez a la última persona, hasta una hora después de haberle escrito.',
   'Message a saved name': 'Escribir a un nombre guardado',
   'Message somebody whose number you have saved.': 'Escribir a alguien cuyo número ha guardado.',
   'Saved name': 'Nombre guardado',
@@ -495,9 +495,9 @@ export const serviceTexts: ServiceTexts = {
   Evening: 'Por la tarde',
   Night: 'Por la noche',
   'The weather at a place, a zip code or a grid square.':
-    'El tiempo en un lugar, un código postal de EE. UU. o un Locator.',
+    'El tiempo en un lugar, un código postal de EE. UU. o un locator.',
   '“City, ST” or a zip code in the US, “City; DE” with a country code elsewhere, and a grid square as “grid JO41du”.':
-    '“City, ST” o el código postal en EE. UU.; “City; DE”, con el código del país, en los demás; y un Locator como “grid JO41du”.',
+    '“City, ST” o el código postal en EE. UU.; “City; DE”, con el código del país, en los demás; y un locator como “grid JO41du”.',
   'Atlanta, GA': 'Atlanta, GA',
   'Choose none for today.': 'No elija nada para hoy.',
   'METAR near a station': 'METAR cerca de una estación',
@@ -527,7 +527,7 @@ export const serviceTexts: ServiceTexts = {
   'When sun and moon rise and set, in UTC.': 'Cuándo salen y se ponen el sol y la luna, en UTC.',
   'Where am I': 'Dónde estoy',
   'Your own last position with grid square, coordinates, altitude and street address.':
-    'Su última posición, con Locator, coordenadas, altitud y dirección.',
+    'Su última posición, con locator, coordenadas, altitud y dirección.',
   'Where is a station': 'Dónde está una estación',
   'The last position of another station, with distance and bearing.':
     'La última posición de otra estación, con distancia y rumbo.',
@@ -537,7 +537,7 @@ export const serviceTexts: ServiceTexts = {
   'The repeaters nearest to the position that you have beaconed last, by band and capability.':
     'Los repetidores más cercanos a la posición de su última baliza, por banda y modo.',
   'Your position comes from your last beacon, as an outside position service saw it: beacon first. An answer that it is unable to find your location means that the service never heard you. Each repeater comes as a message of its own, with callsign, frequency, offset, tone, distance and direction.':
-    'Su posición viene de su última baliza, tal como la vio un servicio de posiciones externo: balice antes. Si contesta que no encuentra su ubicación, es que ese servicio nunca le ha oído. Cada repetidor llega en un mensaje propio, con indicativo, frecuencia, desplazamiento, tono, distancia y dirección.',
+    'Su posición viene de su última baliza, tal como la vio un servicio de posiciones externo: envíe antes una. Si contesta que no encuentra su ubicación, es que ese servicio nunca le ha oído. Cada repetidor llega en un mensaje propio, con indicativo, frecuencia, desplazamiento, tono, distancia y dirección.',
   'Nearest repeaters': 'Repetidores más cercanos',
   'Find the repeaters nearest to you.': 'Buscar los repetidores más cercanos.',
   'Leave empty for 2 m, the default.': 'Déjelo vacío para 2 m, lo normal.',
@@ -549,7 +549,7 @@ export const serviceTexts: ServiceTexts = {
   'Weather, sun and moon times, satellite passes and station lookups from one bot.':
     'El tiempo, horas de sol y luna, pasos de satélites y consultas de estaciones en un solo bot.',
   'The bot lists some commands that it doesn’t have, and answers them with the same “Unknown command” as when it can’t find your position. So after a command that isn’t listed here, that answer means that there is no such command; after one that is, beacon from this very callsign and SSID and try again. Leave 30 to 60 seconds between requests.':
-    'El bot enumera algunos comandos que no tiene, y los contesta con el mismo “Unknown command” que cuando no encuentra su posición. Así, tras un comando que no está en esta lista, esa respuesta significa que no existe; tras uno que sí está, balice con este mismo indicativo y SSID e inténtelo de nuevo. Deje de 30 a 60 segundos entre peticiones.',
+    'El bot enumera algunos comandos que no tiene, y los contesta con el mismo “Unknown command” que cuando no encuentra su posición. Así, tras un comando que no está en esta lista, esa respuesta significa que no existe; tras uno que sí está, envíe una baliza con este mismo indicativo y SSID e inténtelo de nuevo. Deje de 30 a 60 segundos entre peticiones.',
   'The weather at a city or a US zip code.': 'El tiempo en una ciudad o un código postal de EE. UU.',
   'new york': 'new york',
   'When sun and moon rise and set at your position.': 'Cuándo salen y se ponen el sol y la luna en su posición.',
