@@ -3,7 +3,7 @@ import type { MessageCatalog } from '../catalog';
 export const shell: MessageCatalog = {
   'notify.channel.packetCalls': 'Llamadas por packet',
   'notify.packetCall.title': '{from} llama',
-  'notify.packetCall.body': 'Llamada por packet en {radio}. Abra Quilvane para contestar o rechazar.',
+  'notify.packetCall.body': 'Llamada por packet en {radio}. Abra Quilvane para contestarla o rechazarla.',
   'notify.opComplete': 'Su op está completa',
   'notify.positionWanted': 'OTA quiere su posición',
   'notify.channel.messages': 'Mensajes APRS',
@@ -47,7 +47,7 @@ export const shell: MessageCatalog = {
   'notify.emergency.body.computer': '{callsign} transmite una emergencia Mic-E. Haga clic para ver dónde.',
   'notify.channel.radioFiles': 'Archivos por radio',
   'notify.fileOffer.title': '{from} quiere enviarle un archivo',
-  'notify.fileOffer.body': '{name}, {size}. Abra Archivos para aceptar o rechazar.',
+  'notify.fileOffer.body': '{name}, {size}. Abra Archivos para aceptarlo o rechazarlo.',
   'notify.fileReceived.title': 'Archivo recibido de {from}',
   'notify.fileReceived.body': '{name} ({size})',
   'notify.channel.radioFilesQuiet': 'Archivos aceptados automáticamente',
@@ -216,7 +216,7 @@ export const shell: MessageCatalog = {
   'engine.fetch.unreachable': 'No se pudo contactar con el servidor. Compruebe la conexión a internet.',
   'engine.captureEmpty': 'Esa captura no contiene paquetes.',
   'engine.captureInterrupted':
-    'Las conexiones de radio se rehicieron a medio camino, así que el resto de la captura no se importó.',
+    'Las conexiones de radio se reiniciaron a mitad de la importación, así que el resto de la captura no se importó.',
   'engine.txRefused.placeholder':
     '{call} es un ejemplo, no un indicativo, así que no se transmite nada. Ponga su propio indicativo en la pantalla Radio.',
   'engine.txRefused.noCallsign': 'No hay indicativo, así que no se transmite nada. Ponga el suyo en la pantalla Radio.',

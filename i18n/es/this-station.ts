@@ -2,14 +2,14 @@ import type { MessageCatalog } from '../catalog';
 
 export const thisStation: MessageCatalog = {
   'thisStation.awaited': 'Buscando la estación',
-  'thisStation.awaited.detail': 'No contesta. ¿Está en marcha? Esta página sigue sola en cuanto lo esté.',
+  'thisStation.awaited.detail': 'No contesta. ¿Está en marcha? Esta página continúa por sí sola en cuanto lo esté.',
   'thisStation.turnedAway': 'La estación ya no conoce este navegador',
   'thisStation.turnedAway.detail':
     'Escriba “{start}” en la carpeta de Quilvane. Si se abre otro navegador, copie en este la dirección que aparece en el terminal.',
   'thisStation.lost': 'La estación no contesta',
-  'thisStation.lost.detail': 'Esta ventana sigue sola en cuanto conteste.',
+  'thisStation.lost.detail': 'Esta ventana continúa por sí sola en cuanto conteste.',
   'thisStation.renewed': 'La estación está iniciando su nueva versión',
-  'thisStation.renewed.detail': 'Esta ventana sigue sola en un momento.',
+  'thisStation.renewed.detail': 'Esta ventana continúa por sí sola en un momento.',
   'thisStation.mended': 'La memoria de la estación estaba dañada',
   'thisStation.mended.detail':
     'El archivo se ha guardado como {file}. La estación sigue con lo que se pudo leer de él.',
