@@ -269,7 +269,7 @@ export const links: MessageCatalog = {
   'audio.output.music': 'Multimedia',
   'audio.output.music.detail': 'El volumen multimedia. Puede bajar cuando llega una notificación.',
   'audio.output.alarm': 'Alarma',
-  'audio.output.alarm.detail': 'Fuerte, y No molestar nunca la silencia.',
+  'audio.output.alarm.detail': 'Fuerte, y el modo No molestar nunca la silencia.',
   'audio.corrupted': 'dañados: {count}',
   'audio.repaired': 'reparados: {count}',
   'audio.health.repaired': {

@@ -586,13 +586,14 @@ export const messaging: MessageCatalog = {
     'Los mensajes de esta estación dejan de llegar a su bandeja y de confirmarse, así que a ella le saldrán como no entregados. Sus paquetes se siguen recibiendo — usted los verá en el registro y en el mapa.',
   'threadAction.block.confirm': 'Bloquear',
   'threadAction.delete': 'Eliminar conversación',
-  'threadAction.delete.detail': 'Quita todos sus mensajes de este dispositivo.',
+  'threadAction.delete.detail': 'Quita de este dispositivo todos los mensajes que contiene.',
   'threadAction.delete.title': '¿Eliminar la conversación con {name}?',
   'threadAction.delete.title.bulletins': '¿Eliminar los boletines oídos cerca?',
   'threadAction.delete.title.bulletinsGroup': '¿Eliminar los boletines de {group}?',
   'threadAction.delete.body':
-    'Todos sus mensajes se quitan de este dispositivo y no se pueden recuperar. Los paquetes se transmitieron por un canal compartido y siguen en su registro de paquetes y en el de los demás.',
-  'threadAction.delete.body.app': 'Todos sus mensajes se quitan de este dispositivo y no se pueden recuperar.',
+    'Todos los mensajes de esta conversación se quitan de este dispositivo y no se pueden recuperar. Los paquetes se transmitieron por un canal compartido y siguen en su registro de paquetes y en el de los demás.',
+  'threadAction.delete.body.app':
+    'Todos los mensajes de esta conversación se quitan de este dispositivo y no se pueden recuperar.',
   'identities.ack.info':
     'Sí: este dispositivo transmite una confirmación con este indicativo en cuanto llega un mensaje, y así el remitente deja de reintentar.\n\nNo: el mensaje se muestra aquí, pero no vuelve nada, así que la radio del remitente sigue reintentando y al final lo da por fallido. Déjelo en No mientras la radio a la que pertenece este indicativo esté en el aire y confirme por sí misma: que dos estaciones contesten por un mismo indicativo es peor que tener que repetir un mensaje.',
   'identities.section': 'Otros indicativos',
@@ -607,7 +608,7 @@ export const messaging: MessageCatalog = {
   'identities.ack': 'Confirmar mensajes',
   'identities.ack.detail': 'Enviar una confirmación con este indicativo cuando llega un mensaje.',
   'identities.merge': 'Unir conversaciones',
-  'identities.merge.detail': 'Mostrar sus mensajes en las conversaciones de su estación.',
+  'identities.merge.detail': 'Mostrar los mensajes a este indicativo en las conversaciones de su estación.',
   'identities.merge.info':
     'Sí: un mensaje a este indicativo aparece en la conversación de su estación con el remitente, marcado con el indicativo al que se envió. La línea sobre el cuadro de mensaje dice con qué indicativo sale una respuesta. Tóquela para cambiarlo.\n\nNo: una estación que escribe a este indicativo tiene una conversación aparte.\n\nAl cambiarlo se mueven los mensajes que ya están aquí.',
   'identities.status.ack': 'Confirma',
@@ -680,9 +681,9 @@ export const messaging: MessageCatalog = {
   'saveAlias.saveButton': 'GUARDAR NOMBRE',
   'messageGroup.missing': '{group} no está en sus grupos.',
   'messageGroup.listen': 'Escuchar {group}',
-  'messageGroup.listen.on': 'Sus mensajes aparecen en su sala.',
-  'messageGroup.listen.off': 'No. Sus mensajes no se reciben.',
-  'messageGroup.listen.offSince': 'Desactivado {age}. Sus mensajes no se reciben.',
+  'messageGroup.listen.on': 'Los mensajes al grupo aparecen en su sala.',
+  'messageGroup.listen.off': 'No. Los mensajes al grupo no se reciben.',
+  'messageGroup.listen.offSince': 'Desactivado {age}. Los mensajes al grupo no se reciben.',
   'messageGroup.receive.title': 'Recibir por',
   'messageGroup.receive.detail': 'Los mensajes a {group} oídos en otro sitio se descartan.',
   'messageGroup.send.title': 'Enviar por',
@@ -690,7 +691,7 @@ export const messaging: MessageCatalog = {
   'messageGroup.openRoom': 'Abrir la sala',
   'messageGroup.remove': 'Quitar {group}',
   'messageGroup.remove.title': '¿Quitar {group}?',
-  'messageGroup.remove.body': 'Deja de oírse y sale de la lista. Su sala y sus mensajes se quedan.',
+  'messageGroup.remove.body': 'Deja de oírse y sale de la lista. La sala y los mensajes del grupo se quedan.',
   'blocked.ssidNote': 'Cada SSID se bloquea por separado: `N0CALL-9` no incluye `N0CALL-7`.',
   'blocked.title': 'Bloqueadas',
   'blocked.what.detail':

@@ -47,7 +47,8 @@ export const position: MessageCatalog = {
   'beacon.precision.exact': 'EXACTA',
   'beacon.precision.exact.detail':
     'Su posición tal como la da el GPS, unos {width}, lo más fino que admite una posición APRS.',
-  'beacon.precision.1.detail': 'Indica la celda de {width} en la que está. Basta para ocultar en qué casa de la calle.',
+  'beacon.precision.1.detail':
+    'Indica la celda de {width} en la que está. Basta para ocultar en qué casa de la calle está.',
   'beacon.precision.2.detail': 'Indica la celda de {width} en la que está. Su barrio, no su dirección.',
   'beacon.precision.3.detail': 'Indica la celda de {width} en la que está. Más o menos, en qué población.',
   'beacon.precision.4.detail':

@@ -422,11 +422,11 @@ export const services: MessageCatalog = {
   'opDetail.archive': 'ARCHIVAR',
   'opDetail.deleting': 'ELIMINANDO…',
   'opDetail.delete': 'ELIMINAR',
-  'opDetail.archived.note': 'Archivada: oculta en Sus ops, completa en ARCHIVADAS.',
+  'opDetail.archived.note': 'Archivada: no aparece en Sus ops, y se conserva completa en ARCHIVADAS.',
   'opDetail.manage.note':
-    'Archivar la oculta; eliminar quita sus mensajes de este teléfono. Ninguna de las dos cosas toca el sitio de Quorvik.',
+    'Archivar la oculta; eliminar quita de este teléfono los mensajes de la op. Ninguna de las dos cosas toca el sitio de Quorvik.',
   'opDetail.manage.note.computer':
-    'Archivar la oculta; eliminar quita sus mensajes de este ordenador. Ninguna de las dos cosas toca el sitio de Quorvik.',
+    'Archivar la oculta; eliminar quita de este ordenador los mensajes de la op. Ninguna de las dos cosas toca el sitio de Quorvik.',
   'opDetail.confirmDelete': '¿Eliminar esta op?',
   'opDetail.confirmArchive': '¿Archivar esta op?',
   'opDetail.confirmDelete.body': {
@@ -439,7 +439,7 @@ export const services: MessageCatalog = {
     other:
       'Quita {count} mensajes de la conversación de OTA en este ordenador. El registro de paquetes y el sitio de Quorvik conservan los suyos.',
   },
-  'opDetail.confirmArchive.body': 'Oculta en Sus ops, completa en ARCHIVADAS. No se quita nada.',
+  'opDetail.confirmArchive.body': 'Sale de Sus ops y se conserva completa en ARCHIVADAS. No se quita nada.',
   'opDetail.deleteAction': { one: 'Eliminar {count} mensaje', other: 'Eliminar {count} mensajes' },
   'opDetail.deleteAction.detail': 'Aquí no se puede deshacer.',
   'opDetail.archiveAction': 'Archivar',

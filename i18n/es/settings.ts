@@ -730,7 +730,7 @@ export const settings: MessageCatalog = {
     'Pantalla, mapa, ajustes y plantillas de mensajes, avisos y recordatorios, y ajustes de Quorvik.',
   'sync.cat.messages': 'Mensajes',
   'sync.cat.messages.detail':
-    'Todas las conversaciones, lo que ha leído o eliminado, y los nombres, silenciados y archivados. Otro dispositivo nunca transmite ni confirma por ellos.',
+    'Todas las conversaciones, sus nombres, lo que ha leído o eliminado, y cuáles están silenciadas o archivadas. Nada de esto hace que otro dispositivo transmita o confirme.',
   'sync.cat.coverage': 'Cobertura de digipeaters',
   'sync.cat.coverage.detail':
     'Desde dónde oyeron sus dispositivos paquetes repetidos, en el mapa de todos ellos. Cada dispositivo envía lo suyo cada pocos minutos.',

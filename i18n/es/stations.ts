@@ -177,7 +177,7 @@ export const stations: MessageCatalog = {
   'composer.form.title': 'Nombre del proyecto',
   'composer.form.query': 'Consulta',
   'composer.form.query.APRS': 'Toda estación que la oye contesta con su posición y su estado.',
-  'composer.form.query.IGATE': 'Todo IGate que la oye contesta con lo que pasa.',
+  'composer.form.query.IGATE': 'Todo IGate que la oye contesta con el tráfico que pasa.',
   'composer.form.query.WX': 'Toda estación meteorológica que la oye contesta con un informe meteorológico.',
   'composer.form.problem.latitude': 'Una latitud de -90 a 90, como 38.2527.',
   'composer.form.problem.longitude': 'Una longitud de -180 a 180, como -85.7585.',
@@ -268,7 +268,7 @@ export const stations: MessageCatalog = {
   'map.layer.grid': 'Locators',
   'map.layer.grid.note': 'Locators Maidenhead, con nombre en cada cuadro',
   'map.layer.fade': 'Atenuar las antiguas',
-  'map.layer.fade.note': 'Más tenues cuanto más callan; desaparecen al límite de edad',
+  'map.layer.fade.note': 'Más tenues cuanto más callan; desaparecen al límite de tiempo',
   'map.layer.rfRange': 'Alcance directo por RF',
   'map.layer.rfRange.note': 'Líneas a las estaciones que su radio oyó directamente, con la distancia',
   'map.coverageOption.mine': 'Solo yo',
@@ -727,7 +727,7 @@ export const stations: MessageCatalog = {
   'world.weather.series.mean': 'media',
   'world.weather.series.peakGust': 'racha máxima',
   'world.weather.caption':
-    'Resúmenes por horas que nuestro servidor guarda 7 días: margen y media de temperatura, viento medio, racha máxima, la mayor lluvia comunicada en una hora, y humedad y presión medias.',
+    'Resúmenes por horas que nuestro servidor guarda 7 días: temperatura mínima, máxima y media, viento medio, racha máxima, la mayor lluvia comunicada en una hora, y humedad y presión medias.',
   'world.page.caption': 'Global · comunicada {age}',
   'world.page.caption.unknown': 'Global',
   'stations.searchPlaceholder': 'Indicativo, texto, 145.50…',
@@ -883,7 +883,7 @@ export const stations: MessageCatalog = {
   'telemetryHistory.caption.dragHint': ' Arrastre sobre un gráfico para leer valores.',
   'object.title': 'Objeto',
   'object.notFound':
-    'No se ha oído nada de {name}. Los objetos salen del registro con la edad, como todo lo demás; si se sigue anunciando, reaparecerá.',
+    'No se ha oído nada de {name}. Los objetos salen del registro con el tiempo, como todo lo demás; si se sigue anunciando, reaparecerá.',
   'object.killed': 'Anulado',
   'object.killed.detail':
     '{owner} ha enviado la anulación de este objeto, así que ya no aparece en el mapa. Abajo está el último estado oído.',
