@@ -46,7 +46,7 @@ export const position: MessageCatalog = {
   'beacon.section.privacy': 'Privacidade da posição',
   'beacon.precision.exact': 'EXATA',
   'beacon.precision.exact.detail':
-    'Sua posição como o GPS a dá, com cerca de {width}, o mais fino que uma posição APRS permite.',
+    'Sua posição como o GPS a dá, com precisão de cerca de {width}, a maior que uma posição APRS permite.',
   'beacon.precision.1.detail': 'Indica a célula de {width} em que você está. Basta para esconder qual é a casa na rua.',
   'beacon.precision.2.detail': 'Indica a célula de {width} em que você está. O seu bairro, não o endereço.',
   'beacon.precision.3.detail': 'Indica a célula de {width} em que você está. Mais ou menos qual cidade.',
@@ -168,7 +168,7 @@ export const position: MessageCatalog = {
     'Segure por três segundos e depois pressione o botão de transmitir que aparece. Soltar antes cancela.',
   'emergency.armed': 'PRONTA — TOQUE PARA CANCELAR',
   'emergency.start': 'TRANSMITIR EMERGÊNCIA',
-  'emergency.start.help': 'Transmite na hora e continua até você encerrar. Cancela-se sozinha se você não fizer nada.',
+  'emergency.start.help': 'Transmite na hora e continua até você encerrar. Se você não pressionar, nada é transmitido.',
   'emergency.callsign.placeholder':
     '{call} é um exemplo, não um indicativo, então nenhuma baliza de emergência pode ser transmitida.',
   'emergency.callsign.unusable':
@@ -213,9 +213,9 @@ export const position: MessageCatalog = {
     'Um receptor GPS é configurado no app de desktop. Em um celular, é usado o GPS do próprio celular.',
   'gps.port': 'Porta',
   'gps.port.missing': '{port} (não conectado)',
-  'gps.port.empty': 'Nenhuma porta serial encontrada. Ligue o receptor e busque de novo.',
+  'gps.port.empty': 'Nenhuma porta serial encontrada. Conecte o receptor e busque de novo.',
   'gps.port.emptyWeb':
-    'Nenhum receptor escolhido neste navegador ainda, ou ele não está ligado. O navegador só mostra um dispositivo depois que você o escolhe uma vez.',
+    'Nenhum receptor escolhido neste navegador ainda, ou ele não está conectado. O navegador só mostra um dispositivo depois que você o escolhe uma vez.',
   'gps.port.notUsb':
     'Essa porta não é um dispositivo USB, então este navegador não a acharia da próxima vez. Escolha um receptor USB.',
   'gps.chooseWeb': 'ESCOLHER UM RECEPTOR',
