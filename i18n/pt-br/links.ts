@@ -85,7 +85,7 @@ export const links: MessageCatalog = {
   'channel.kissPort.hint': 'Este TNC envia pela porta KISS {port}. Ponha a porta KISS em {port} para ouvi-lo.',
   'channel.network.host': 'Host',
   'channel.network.port': 'Porta',
-  'channel.network.default': 'O Direwolf escuta em {port}, salvo outra configuração.',
+  'channel.network.default': 'O Direwolf escuta na porta {port}, salvo outra configuração.',
   'channel.network.transmit': 'Transmitir neste canal',
   'channel.network.transmit.on': 'Balizas e mensagens podem sair por este TNC.',
   'channel.network.transmit.off': 'Só recepção. Nada é enviado a este endereço, nem os parâmetros do TNC.',
@@ -193,19 +193,19 @@ export const links: MessageCatalog = {
     'Nenhum dispositivo USB escolhido ainda. O navegador só mostra um dispositivo depois que você o escolhe uma vez. Escolha o seu TNC e este navegador vai se lembrar dele.',
   'channel.usb.denied': 'O Android não concedeu acesso a esse dispositivo. Toque nele para pedir mais uma vez.',
   'channel.usb.none':
-    'Nenhum dispositivo serial USB ligado. Ligue o TNC com um cabo OTG (um Mobilinkd TNC4, um TNC-X, uma máquina com Direwolf ou um cabo de dados Kenwood) e busque de novo.',
+    'Nenhum dispositivo serial USB conectado. Conecte o TNC com um cabo OTG (um Mobilinkd TNC4, um TNC-X, uma máquina com Direwolf ou um cabo de dados Kenwood) e busque de novo.',
   'channel.usb.noneDesktop':
-    'Nenhum dispositivo serial USB ligado. Ligue o TNC (um Mobilinkd TNC4, um TNC-X, uma máquina com Direwolf ou um cabo de dados Kenwood) e busque de novo.',
+    'Nenhum dispositivo serial USB conectado. Conecte o TNC (um Mobilinkd TNC4, um TNC-X, uma máquina com Direwolf ou um cabo de dados Kenwood) e busque de novo.',
   'channel.usb.needsPermission': ' · precisa de permissão',
-  'channel.usb.namedNotAttached': '{name} está escolhido, mas não está ligado.',
-  'channel.usb.notAttached': 'O dispositivo USB escolhido não está ligado.',
-  'channel.usb.willReconnect': 'Ele se conecta sozinho quando você o ligar de novo.',
+  'channel.usb.namedNotAttached': '{name} está escolhido, mas não está conectado à USB.',
+  'channel.usb.notAttached': 'O dispositivo USB escolhido não está conectado.',
+  'channel.usb.willReconnect': 'A conexão volta sozinha quando você o plugar de novo.',
   'channel.usb.stopUsing': 'DEIXAR DE USAR',
   'channel.usb.baud': 'Velocidade (baud)',
   'channel.usb.baud.help':
     '9600 para um TNC-X, um TNC-Pi ou o TNC interno de um Kenwood. Um TNC com USB nativo (um Mobilinkd TNC4) ignora isto. Com o valor errado em um cabo, a conexão é feita e só traz falhas de decodificação.',
   'channel.usb.dtr': 'Ativar DTR',
-  'channel.usb.dtr.on': 'Ativado para {device}: aberto como se houvesse um terminal ligado',
+  'channel.usb.dtr.on': 'Ativado para {device}: aberto como se houvesse um terminal conectado',
   'channel.usb.dtr.thisDevice': 'este dispositivo',
   'channel.usb.dtr.off': 'Desativado. Tente isto se a conexão cair repetidamente',
   'channel.path': 'Path neste canal',
@@ -278,8 +278,8 @@ export const links: MessageCatalog = {
     other: '{count} pacotes chegaram corrompidos. O sinal está passando — tente baixar o volume do rádio.',
   },
   'audio.health.mostlyCorrupt':
-    '{decoded} decodificados, {corrupt} corrompidos. Mais falhas que acertos costuma indicar nível de entrada alto demais.',
-  'audio.health.ok': '{decoded} decodificados, {corrupt} corrompidos.',
+    'Decodificados: {decoded}. Corrompidos: {corrupt}. Mais falhas que acertos costuma indicar nível de entrada alto demais.',
+  'audio.health.ok': 'Decodificados: {decoded}. Corrompidos: {corrupt}.',
   'audio.needsEnabled':
     'Ative o canal para configurar o modem: o medidor de sinal, a rota do áudio e o PTT só fazem sentido com ele funcionando.',
   'audio.noMic':
@@ -290,9 +290,9 @@ export const links: MessageCatalog = {
   'audio.transmitThrough': 'Transmitir por',
   'audio.automatic': 'Automático',
   'audio.route.suspectInput':
-    'O modem está escutando pelo microfone do próprio celular, não pelo dispositivo que você ligou. Escolha-o acima ou confira se está bem encaixado.',
+    'O modem está escutando pelo microfone do próprio celular, não pelo dispositivo que você conectou. Escolha-o acima ou confira se está bem encaixado.',
   'audio.route.automaticHelp':
-    'Automático costuma ser o certo. Defina à mão se o medidor não se mexer com um cabo ligado.',
+    'Automático costuma ser o certo. Defina à mão se o medidor não se mexer com um cabo conectado.',
   'audio.route.suspectOutput':
     'O áudio de transmissão está indo para o alto-falante do próprio celular. Seu rádio só o ouve se o microfone estiver ao lado do celular.',
   'audio.route.outputNotYet': 'Nada enviado ainda. Quando algo sair, aqui aparece por qual dispositivo foi.',
@@ -308,7 +308,7 @@ export const links: MessageCatalog = {
   'audio.effort.maximum.help':
     'Usa todos os decodificadores do modem, que copiam os pacotes mais fracos e distorcidos. Gasta mais processador e bateria durante a escuta.',
   'audio.effort.balanced.help':
-    'Usa menos decodificadores, com cerca de um quarto do processamento. Em um canal movimentado, copia cerca de um pacote em cem a menos que Máximo.',
+    'Usa menos decodificadores, com cerca de um quarto do processamento. Em um canal movimentado, copia cerca de 1% menos pacotes que Máximo.',
   'audio.mode': 'Modem',
   'audio.mode.vhf1200': 'VHF 1200',
   'audio.mode.hf300': 'HF 300',
@@ -351,7 +351,8 @@ export const links: MessageCatalog = {
   'audio.ptt.serial.help':
     'Uma linha de controle de um adaptador USB aciona o rádio, como fazem um Digirig ou um cabo CAT.',
   'audio.ptt.adapter': 'Adaptador de PTT',
-  'audio.ptt.noAdapter': 'Nenhum adaptador serial USB ligado. Ligue a interface e busque de novo na seção USB acima.',
+  'audio.ptt.noAdapter':
+    'Nenhum adaptador serial USB conectado. Conecte a interface e busque de novo na seção USB acima.',
   'audio.ptt.line': 'Linha de PTT',
   'audio.ptt.line.help': 'RTS em quase todas as interfaces comerciais. Tente DTR se o rádio nunca transmitir.',
   'audio.ptt.conflict':
@@ -362,8 +363,8 @@ export const links: MessageCatalog = {
   'audio.ptt.cm108.device': 'Placa de som do PTT',
   'audio.ptt.cm108.automatic': 'Automático',
   'audio.ptt.cm108.automatic.help':
-    'Automático usa a placa de som do tipo CM108 que estiver ligada. Se houver mais de uma, escolha a que aciona este rádio.',
-  'audio.ptt.cm108.none': 'Nenhuma placa de som do tipo CM108 está ligada. Ligue a interface e busque de novo.',
+    'Automático usa a placa de som do tipo CM108 que estiver conectada. Se houver mais de uma, escolha a que aciona este rádio.',
+  'audio.ptt.cm108.none': 'Nenhuma placa de som do tipo CM108 está conectada. Conecte a interface e busque de novo.',
   'audio.ptt.cm108.pin': 'Pino GPIO',
   'audio.ptt.cm108.pin.help':
     'A maioria das interfaces aciona o rádio pelo GPIO3, inclusive a AIOC. Escolha outro pino só se as instruções da sua interface indicarem.',
@@ -384,7 +385,7 @@ export const links: MessageCatalog = {
   'audio.desktop.dropped':
     'Este computador não está acompanhando o dispositivo de som, e parte do áudio se perdeu. O esforço de escuta Equilibrado exige menos dele.',
   'audio.desktop.ptt.port': 'Porta do PTT',
-  'audio.desktop.ptt.noPort': 'Nenhuma porta serial encontrada. Ligue a interface e busque de novo.',
+  'audio.desktop.ptt.noPort': 'Nenhuma porta serial encontrada. Conecte a interface e busque de novo.',
   'audio.desktop.record.help':
     'Grava 30 segundos do que o dispositivo de som entrega, antes de qualquer processamento do modem, em um arquivo neste computador. Útil quando nada é decodificado e o medidor mostra que algo está chegando.',
   'audio.iosNotes':
@@ -427,7 +428,7 @@ export const links: MessageCatalog = {
     'Nenhuma regra. Os pacotes endereçados ao seu indicativo são repetidos mesmo assim — isso não precisa de regra.',
   'digipeater.rules.add': 'Adicionar uma regra',
   'digipeater.rules.remove': 'Remover',
-  'digipeater.rule.enabled': 'Ativado',
+  'digipeater.rule.enabled': 'Ativada',
   'digipeater.rule.alias': 'Alias',
   'digipeater.rule.alias.detail':
     'O nome no path a que esta regra responde: WIDE, TRACE, um alias regional ou um indicativo.',
@@ -457,7 +458,7 @@ export const links: MessageCatalog = {
   'digipeater.rule.does.repeat': 'Repetir',
   'digipeater.rule.does.repeatAfter': 'Repetir, após {seconds} s',
   'digipeater.rule.does.drop': 'Ignorado',
-  'digipeater.rule.does.off': 'Desativado',
+  'digipeater.rule.does.off': 'Desativada',
   'digipeater.rule.bridged': 'sai por {channel}',
   'digipeater.sourcesOnly': 'Só estas estações',
   'digipeater.sourcesOnly.detail':
@@ -487,8 +488,7 @@ export const links: MessageCatalog = {
   'digipeater.activity.covered': 'Atendido',
   'digipeater.blocker.noCallsign': 'Defina antes o indicativo da sua estação.',
   'digipeater.blocker.noRfChannel': 'Ative antes um canal de rádio. O APRS-IS não serve para isto.',
-  'digipeater.blocker.receiveOnly':
-    'Seu canal de rádio está em só recepção. Ative a transmissão dele para que possa repetir.',
+  'digipeater.blocker.receiveOnly': 'Seu canal de rádio só recebe. Ative a transmissão dele para que possa repetir.',
   'digipeater.blocker.noRules': 'Nenhuma regra, então só os pacotes endereçados ao seu indicativo são repetidos.',
   'digipeater.blocker.noSources':
     'A lista de estações está vazia, então nada pode ser repetido. Adicione um indicativo ou desative a lista.',
@@ -502,9 +502,9 @@ export const links: MessageCatalog = {
   'radio.beaconing.info':
     'A chave geral de todas as balizas listadas abaixo. Cada baliza mantém seu próprio intervalo, path e canais; esta chave liga e desliga todas.',
   'radio.beaconing.noCallsign': 'Defina antes o seu indicativo',
-  'radio.beaconing.onBackground': 'Ativado · continua em segundo plano',
-  'radio.beaconing.onForeground': 'Ativado com o app aberto',
-  'radio.beaconing.starting': 'Ativado · iniciando…',
+  'radio.beaconing.onBackground': 'Ativadas · continuam em segundo plano',
+  'radio.beaconing.onForeground': 'Ativadas com o app aberto',
+  'radio.beaconing.starting': 'Ativadas · iniciando…',
   'radio.background': 'Executar em segundo plano',
   'radio.background.needsApk': 'Precisa de um APK novo',
   'radio.background.off': 'Desativado · só funciona com o app aberto',
@@ -520,14 +520,14 @@ export const links: MessageCatalog = {
   'radio.section.beacons': 'Balizas',
   'radio.addBeacon': 'Adicionar baliza',
   'radio.emergencyBeacon': 'Baliza de emergência',
-  'radio.emergencyBeacon.off': 'Desativado',
-  'radio.beaconing.offStarts': 'Desativado · inicia todas as balizas ativadas abaixo',
-  'radio.beaconing.noPermissionLong': 'Ativado · permissão de localização negada, nada é transmitido',
-  'radio.beaconing.noFixLong': 'Ativado · aguardando posição do GPS, nada transmitido ainda',
-  'radio.beaconing.locationOffLong': 'Ativado · localização desligada, nada é transmitido',
+  'radio.emergencyBeacon.off': 'Desativada',
+  'radio.beaconing.offStarts': 'Desativadas · inicia todas as balizas ativadas abaixo',
+  'radio.beaconing.noPermissionLong': 'Ativadas · permissão de localização negada, nada é transmitido',
+  'radio.beaconing.noFixLong': 'Ativadas · aguardando posição do GPS, nada transmitido ainda',
+  'radio.beaconing.locationOffLong': 'Ativadas · localização desligada, nada é transmitido',
   'radio.beacon.setCallsign': 'Defina o seu indicativo',
   'radio.beacon.primaryStatus': '{callsign} · {describe}',
-  'radio.beacon.sent': '{count} enviadas · última baliza {age}',
+  'radio.beacon.sent': 'Enviadas: {count} · última baliza {age}',
   'radio.tncBattery': 'Bateria do TNC {percent}% · {volts} V',
   'radio.tncBattery.onUsb': 'Bateria do TNC {percent}% · {volts} V · ligado à USB',
   'radio.tncBattery.fallbackName': 'TNC',
@@ -538,9 +538,9 @@ export const links: MessageCatalog = {
   'radio.emergency.idle': 'Desativada · pronta quando você precisar',
   'radio.identity.noCallsign': 'Nenhum indicativo definido',
   'radio.identity.status': '{callsignNote} · {symbol}',
-  'radio.beaconing.off': 'Desativado',
-  'radio.beaconing.noPermission': 'Ativado · permissão de localização negada',
-  'radio.beaconing.noFix': 'Ativado · aguardando uma posição',
+  'radio.beaconing.off': 'Desativadas',
+  'radio.beaconing.noPermission': 'Ativadas · permissão de localização negada',
+  'radio.beaconing.noFix': 'Ativadas · aguardando uma posição',
   'radio.background.web': 'Só funciona com esta aba aberta',
   'radio.background.desktop': 'Sempre ativo · mesmo sem janelas',
   'radio.background.desktop.mac': 'Sempre ativo · mesmo sem janelas',
@@ -598,12 +598,12 @@ export const links: MessageCatalog = {
   'igate.blocker.noCallsign': 'Defina antes o indicativo da sua estação.',
   'igate.blocker.noInternetChannel': 'Ative antes um canal APRS-IS.',
   'igate.blocker.internetReceiveOnly':
-    'Seu canal APRS-IS está em só recepção. Ative a transmissão dele para que o IGate possa passar tráfego à rede.',
+    'Seu canal APRS-IS só recebe. Ative a transmissão dele para que o IGate possa passar tráfego à rede.',
   'igate.blocker.noRfChannel': 'Ative um canal de rádio para transmitir.',
   'igate.blocker.internetChannelOff': 'O canal APRS-IS que este IGate usa está desativado. Ative-o ou escolha outro.',
   'igate.blocker.rfChannelOff': 'O rádio pelo qual este IGate transmite está desativado. Ative-o ou escolha outro.',
   'igate.blocker.rfReceiveOnly':
-    'O rádio pelo qual este IGate transmitiria está em só recepção. Ative a transmissão dele ou escolha outro.',
+    'O rádio pelo qual este IGate transmitiria só recebe. Ative a transmissão dele ou escolha outro.',
   'igate.channel.automatic': 'Automático',
   'igate.station': 'Estação',
   'igate.txPath': 'Path de transmissão',
@@ -641,7 +641,7 @@ export const links: MessageCatalog = {
   'kissServer.channels': 'Canais',
   'kissServer.channels.detail': 'Os programas conectados ouvem estes canais e enviam por eles.',
   'kissServer.channels.info':
-    'A primeira opção é todos os canais, incluindo um adicionado depois. Um pacote ouvido em um rádio é repassado como foi ouvido. Um pacote do APRS-IS é repassado como pacote de terceiros desta estação, então um programa nunca o toma por ouvido no ar. O que um programa envia sai por cada um destes canais que esteja conectado e possa transmitir.',
+    'A primeira opção é todos os canais, incluindo um adicionado depois. Um pacote ouvido em um rádio é repassado como foi ouvido. Um pacote do APRS-IS é repassado como pacote de terceiros desta estação, então um programa nunca o confunde com um ouvido no ar. O que um programa envia sai por cada um destes canais que esteja conectado e possa transmitir.',
   'kissServer.transmit': 'Programas podem transmitir',
   'kissServer.transmit.detail': 'Desative isto e os programas conectados só escutam.',
   'kissServer.counters.heard': 'Para programas',
@@ -718,7 +718,7 @@ export const links: MessageCatalog = {
     'Falta um termo b/ para o seu próprio indicativo — você não vai ver pelo APRS-IS seus próprios pacotes repetidos nem os acks, então o status de entrega depende só de RF.',
   'transport.state.pairing': 'EMPARELHANDO',
   'transport.state.quiet': 'CONECTADO · QUIETO',
-  'transport.counters': '{received} recebidos · {sent} enviados',
+  'transport.counters': 'Recebidos: {received} · enviados: {sent}',
   'transport.counters.lastHeard': ' · ouvido há {age}',
   'transport.counters.receiveOnly': ' · SÓ RECEPÇÃO',
   'transport.counters.loginUnverified': ' · LOGIN NÃO VERIFICADO',
@@ -729,7 +729,7 @@ export const links: MessageCatalog = {
   'transport.state.error': 'ERRO',
   'transport.state.closed': 'FECHADO',
   'transport.quiet.explain':
-    'A conexão está feita, mas nada foi ouvido há {age}. Um canal quieto é normal em áreas remotas, ou o volume do rádio está baixo.',
+    'A conexão está feita, mas nada é ouvido há {age}. Um canal quieto é normal em áreas remotas, ou o volume do rádio está baixo.',
   'transport.neverHeard.audio':
     'Conectado, mas nada decodificado ainda. Confira o cabo até o celular, se o volume do rádio está alto e se o squelch está aberto.',
   'transport.neverHeard.audio.computer':
@@ -745,21 +745,21 @@ export const links: MessageCatalog = {
   'transport.reconnect': 'RECONECTAR',
   'transport.reconnecting': 'RECONECTANDO…',
   'transport.reconnect.a11y': 'Reconectar {channel}',
-  'transport.beacon': 'BALIZA',
+  'transport.beacon': 'ENVIAR BALIZA',
   'transport.beaconing': 'ENVIANDO…',
   'transport.beacon.sent': 'ENVIADA',
   'transport.beacon.a11y': 'Baliza só por {channel}',
   'aprsis.transmit': 'Transmitir para o APRS-IS',
   'aprsis.transmit.on': 'Balizas e mensagens destinadas à internet saem por esta conexão.',
   'aprsis.transmit.off':
-    'Só recepção. Nada do que você envia chega à internet; o que vier por aqui é recusado, não perdido em silêncio.',
+    'Só recepção. Nada do que você envia chega à internet; o que for mandado por aqui é recusado, não perdido em silêncio.',
   'aprsis.section.server': 'Servidor',
   'aprsis.region.selected': '{label}: {address}, o endereço rotativo dos servidores Tier 2 dessa região.',
   'aprsis.region.customLabel': 'OUTRO',
   'aprsis.region.customA11y': 'Outro servidor',
   'aprsis.custom.help': 'Qualquer servidor APRS-IS: o de um clube ou um host Tier 2 específico.',
   'aprsis.following.help':
-    'Estações que você trabalhou no Quorvik, ouviu em uma rede em que publicou ou cuja posição pediu, incluídas no filtro do servidor para que o tráfego delas chegue ao seu mapa de qualquer lugar. Cada uma sai sozinha. Nenhuma é seguida para sempre.',
+    'Estações que você trabalhou no Quorvik, que ouviu em uma rede para a qual escreveu ou cuja posição pediu. Elas entram no filtro do servidor, para que o tráfego delas chegue ao seu mapa de qualquer lugar. Cada uma sai sozinha. Nenhuma é seguida para sempre.',
   'aprsis.following.until': 'até {time}',
   'aprsis.following.net': '#{group} · ',
   'aprsis.section.filter': 'Filtro',
