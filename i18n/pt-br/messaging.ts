@@ -14,7 +14,7 @@ export const messaging: MessageCatalog = {
   'thread.viaServer': 'via servidor',
   'thread.noAckSeen': 'Nenhum ack visto',
   'thread.sentElsewhere': 'Enviada por outro app',
-  'thread.header.bulletin': 'Mensagens difundidas',
+  'thread.header.bulletin': 'Mensagens para todos',
   'thread.header.sms': 'SMS via APRS',
   'thread.header.email': 'E-mail via Winlink',
   'thread.header.smsNamed': 'SMS via APRS · {number}',
@@ -137,7 +137,7 @@ export const messaging: MessageCatalog = {
   'thread.menu.retransmit.restored': 'Restaurada de um backup, então sai como mensagem nova. Esta mantém o histórico.',
   'thread.restored.line': 'Restaurada de um backup, não enviada desde então',
   'thread.menu.retransmit.unnumberedQueued':
-    'Nada saiu ainda — isto transmite agora em vez de esperar por um meio de envio.',
+    'Nada saiu ainda — isto transmite agora em vez de esperar por uma conexão.',
   'thread.menu.retransmit.unnumbered':
     'Enviada sem número de mensagem, então sai como cópia nova — também sem número. Esta mantém o histórico.',
   'thread.menu.retransmit.cancelled': 'Desfaz a parada e transmite de novo.',
@@ -236,7 +236,7 @@ export const messaging: MessageCatalog = {
   'messagesSettings.long.option.always.detail': 'Para todas as estações.',
   'messagesSettings.long.stationsOn': 'Ativadas para {callsigns}',
   'messagesSettings.long.stationsOff': 'Desativadas para {callsigns}',
-  'messagesSettings.schedule.title': 'Intervalo das tentativas',
+  'messagesSettings.schedule.title': 'Tentativas de envio',
   'messagesSettings.schedule.intro':
     'Uma mensagem numerada é enviada de novo até ser confirmada. Cada tentativa espera um intervalo a mais que a anterior, até cinco minutos. Com 30 segundos, são 30, 60, 90, cada uma com até 5 segundos aleatórios a mais.',
   'messagesSettings.schedule.first': 'Intervalo entre tentativas',
@@ -294,8 +294,8 @@ export const messaging: MessageCatalog = {
     'Mensagens enviadas ao nome de um grupo, como o do seu clube, em vez de a um indicativo. Os rádios Yaesu e Kenwood chamam isso de códigos de grupo.',
   'messagesSettings.groups.row': 'Grupos',
   'messagesSettings.groups.none': 'Nenhum',
-  'messagesSettings.groups.on': '{names} ativados',
-  'messagesSettings.groups.off': '{names} desativados',
+  'messagesSettings.groups.on': 'Escuta {names}',
+  'messagesSettings.groups.off': 'Não escuta {names}',
   'messagesSettings.retry.ios':
     'O iOS pode pausar o app em segundo plano. As tentativas previstas para esse meio-tempo saem quando você o abre de novo.',
   'messagesSettings.retry.web':
@@ -312,7 +312,7 @@ export const messaging: MessageCatalog = {
   'messageDetail.sent.rf': 'pelo rádio',
   'messageDetail.sent.is': 'pelo APRS-IS',
   'messageDetail.sent.both': 'pelo rádio e pelo APRS-IS',
-  'messageDetail.sent.other': 'pelo meio de envio',
+  'messageDetail.sent.other': 'pela conexão',
   'messageDetail.sent.onDevice': '{via} em {device}',
   'messageDetail.digipeated.rf':
     'seu pacote foi repetido por um digipeater, e o seu próprio rádio ouviu a repetição no ar.',
@@ -345,14 +345,14 @@ export const messaging: MessageCatalog = {
   'messageDetail.notRetrying.notSent': 'parada antes do envio. Envie mesmo assim para retomar.',
   'messageDetail.notRetrying.sent':
     'parada. Se {peer} tiver recebido a cópia que saiu, o ack dela ainda será registrado aqui.',
-  'messageDetail.broadcast': 'Difusão',
+  'messageDetail.broadcast': 'Envio a todos',
   'messageDetail.broadcastDetail':
     'boletins não são confirmados, então este foi enviado uma vez para todos ao alcance. Se um digipeater o repetir, isso será registrado aqui.',
   'messageDetail.noAckAsked': 'Nenhuma confirmação pedida',
   'messageDetail.noAckAsked.detail':
     'saiu sem número de mensagem, então {peer} não tem o que confirmar e ela foi enviada uma só vez. Se um digipeater a repetir, isso será registrado aqui.',
-  'messageDetail.waiting': 'Em espera',
-  'messageDetail.waiting.forAck': 'pela confirmação de {peer}',
+  'messageDetail.waiting': 'Aguardando',
+  'messageDetail.waiting.forAck': 'a confirmação de {peer}',
   'messageDetail.waiting.attempt': 'tentativa {n} de {max}',
   'messageDetail.waiting.lastTry': 'última tentativa às {time}',
   'messageDetail.waiting.nextAnyMoment': 'próxima tentativa a qualquer momento',
@@ -370,7 +370,7 @@ export const messaging: MessageCatalog = {
   'messageDetail.retryHint.restored':
     'Restaurada de um backup, então sai como mensagem nova em vez de retomar a antiga. Esta mantém o histórico.',
   'messageDetail.retryHint.unnumberedQueued':
-    'Nada saiu ainda, então isto transmite agora em vez de esperar que um meio de envio a leve.',
+    'Nada saiu ainda, então isto transmite agora em vez de esperar que uma conexão a leve.',
   'messageDetail.retryHint.unnumbered':
     'Saiu sem número de mensagem, então não há id para reaproveitar nem nada que o rádio de {peer} reconheça como repetição — ela sai como mensagem nova, outra vez sem número. Esta mantém o histórico.',
   'messageDetail.retryHint.failed': 'Transmite de novo na hora e reinicia as tentativas.',
@@ -422,7 +422,7 @@ export const messaging: MessageCatalog = {
   'compose.station': 'Estação',
   'compose.heardAge': '{kind} · ouvida {age}',
   'compose.action.radio': 'Escrever diretamente a esta estação',
-  'compose.action.bulletin': 'Publicar um boletim — difundido, não é mensagem privada',
+  'compose.action.bulletin': 'Publicar um boletim — vai para todos, não é mensagem privada',
   'compose.action.sms': 'Enviar SMS a este número — pelo gateway, sem criptografia',
   'compose.action.smsName': 'Enviar SMS a este nome salvo — pelo gateway, sem criptografia',
   'compose.action.service': 'Enviar por {name}',
@@ -431,7 +431,7 @@ export const messaging: MessageCatalog = {
   'compose.hint.bulletin':
     'Vai para todas as estações ao alcance de uma vez. Deixe o grupo vazio para um boletim geral ou indique um — WX, um clube, um evento — para as estações que acompanham esse grupo.',
   'compose.empty.sms': 'Nenhum SMS ainda. Digite um número de telefone acima para começar.',
-  'compose.empty.other': 'Digite {recipient} acima para começar.',
+  'compose.empty.other': 'Para começar, digite acima: {recipient}.',
   'compose.empty.fallbackRecipient': 'um destinatário',
   'compose.channel.radio': 'Rádio',
   'compose.channel.bulletin': 'Boletim',
@@ -553,7 +553,7 @@ export const messaging: MessageCatalog = {
   'messages.empty.sms.title': 'Nenhum SMS ainda.',
   'messages.empty.bulletin.title': 'Nenhum boletim ouvido.',
   'messages.empty.bulletin.body':
-    'Boletins são difundidos para todos ao alcance, não para você, então só chegam quando alguém por perto envia um.',
+    'Boletins vão para todos ao alcance, não só para você, então só chegam quando alguém por perto envia um.',
   'messages.empty.net.title': 'Você ainda não está em nenhuma rede.',
   'messages.empty.net.body': 'Entre em um grupo no ANSRVR e ele vira uma sala aqui, com todos falando em um só lugar.',
   'messages.empty.only.title': 'Nada em {label}.',
@@ -614,7 +614,7 @@ export const messaging: MessageCatalog = {
   'identities.problem.duplicate': 'Esse indicativo já está na lista.',
   'identities.problem.full': 'A lista comporta {max} indicativos. Remova um para adicionar outro.',
   'queries.others.help':
-    '?APRSS: o comentário da baliza da sua estação, enviado como status.\n?APRST: uma mensagem com o caminho que a consulta fez até você.\n?IGATE: quantas mensagens o seu IGate enviou pelo rádio e quantas estações ele ouve diretamente. Só com o IGate ligado.',
+    '?APRSS: o comentário da baliza da sua estação, enviado como status.\n?APRST: uma mensagem com o caminho que a consulta fez até você.\n?IGATE: quantas mensagens o seu IGate enviou pelo rádio e quantas estações ele ouve diretamente. Só com o IGate ativado.',
   'queries.answer': 'Responder a consultas de posição',
   'queries.answer.on':
     'Uma estação que envia ?APRSP recebe uma baliza como resposta: a sua baliza normal, com a posição imprecisa se for o caso. Há um limite de respostas.',
@@ -632,7 +632,7 @@ export const messaging: MessageCatalog = {
   'queries.outcome.rateLimited': 'Não respondida: limite de respostas',
   'queries.outcome.otherCallsign': 'Não respondida: enviada para {callsign}',
   'queries.outcome.noComment': 'Não respondida: baliza sem comentário',
-  'queries.outcome.igateOff': 'Não respondida: o IGate está desligado',
+  'queries.outcome.igateOff': 'Não respondida: o IGate está desativado',
   'queries.outcome.failedWhy': 'A resposta falhou: {reason}',
   'queries.outcome.failed': 'A resposta falhou',
   'messageGroups.problem.full': 'Você pode manter até {count} grupos. Remova um para adicionar outro.',
