@@ -232,7 +232,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       'pt-BR': {
         title: 'Inicia com o computador',
-        body: 'A estação pode iniciar assim que você entra no computador. Ative em Rádio, “Executar em segundo plano”.',
+        body: 'A estação pode iniciar assim que você faz login no computador. Ative em Rádio, “Executar em segundo plano”.',
       },
       tr: {
         title: 'Bilgisayarla birlikte başlar',

@@ -106,7 +106,7 @@ export const settings: MessageCatalog = {
   'settings.stationQueries.position': 'Só posição · {received}',
   'settings.stationQueries.others': 'Todas menos posição · {received}',
   'settings.stationQueries.ignored': 'Ignoradas · {received}',
-  'settings.stationQueries.count': '{count} recebidas',
+  'settings.stationQueries.count': 'recebidas: {count}',
   'settings.stationQueries.none': 'nenhuma recebida',
   'settings.ota.qsl': 'Mensagem de confirmação',
   'settings.ota.qslPlaceholder': 'Se vazia, vai sem texto',
@@ -138,7 +138,7 @@ export const settings: MessageCatalog = {
   'settings.offlineMaps': 'Mapas offline',
   'settings.offlineMaps.detail': 'Regiões inteiras, guardadas para uso offline',
   'settings.mapCache': 'Cache do mapa',
-  'settings.mapCache.off': 'Desativado — o mapa precisa de rede em todo lugar',
+  'settings.mapCache.off': 'Desativado — o mapa sempre precisa de internet',
   'settings.mapCache.on': 'Até {size} do mapa visto, offline',
   'settings.support': 'Suporte do Quilvane',
   'settings.support.detail': 'Dúvidas, problemas, ideias — o Quilvane responde em uma thread',
@@ -268,7 +268,7 @@ export const settings: MessageCatalog = {
   'onboarding.identity.beaconing': 'Balizas',
   'onboarding.identity.beaconOn': 'Começar a enviar balizas com a minha posição.',
   'onboarding.identity.beaconHint':
-    'Desativado, a sua posição não é transmitida, mas as mensagens recebidas continuam sendo confirmadas. As balizas podem ser ativadas quando você quiser na tela Rádio.',
+    'Sem isto, a sua posição não é transmitida, mas as mensagens recebidas continuam sendo confirmadas. As balizas podem ser ativadas quando você quiser na tela Rádio.',
   'onboarding.permissions.title': 'Do que o app precisa',
   'onboarding.permissions.body': 'Quatro pedidos, e para que serve cada um.',
   'onboarding.permissions.bodyIos': 'Três pedidos, e para que serve cada um.',
@@ -384,14 +384,14 @@ export const settings: MessageCatalog = {
   'dashboard.detail.qsos': { one: '{count} QSO', other: '{count} QSOs' },
   'dashboard.detail.hosts': { one: '{count} anfitrião', other: '{count} anfitriões' },
   'dashboard.detail.chasers': { one: '{count} caçador', other: '{count} caçadores' },
-  'dashboard.detail.new': '{count} novas',
+  'dashboard.detail.new': 'novas: {count}',
   'dashboard.detail.onRf': '{count} por RF',
   'dashboard.part.rf': 'RF {count}',
   'dashboard.part.internet': 'internet {count}',
   'dashboard.part.toInternet': '{count} para APRS-IS',
   'dashboard.part.toRf': '{count} para RF',
   'dashboard.part.sent': '{count} env.',
-  'dashboard.part.received': '{count} recebidas',
+  'dashboard.part.received': '{count} receb.',
   'dashboard.part.hosting': 'anfitrião {count}',
   'dashboard.part.chasing': 'caçando {count}',
   'dashboard.detail.connected': '{time} com conexão',
@@ -627,7 +627,7 @@ export const settings: MessageCatalog = {
   'about.desktopBundle.readyDetail':
     'Reinicie para aplicá-la agora. Senão, ela é aplicada na próxima vez que o app iniciar, ou antes, com a janela fechada e nenhum rádio conectado.',
   'about.webUpdate.ready': 'Uma versão mais nova está pronta',
-  'about.webUpdate.readyDetail': 'Recarregar a página a carrega, e nada se perde.',
+  'about.webUpdate.readyDetail': 'Recarregue a página para usá-la; nada se perde.',
   'about.webUpdate.reload': 'RECARREGAR',
   'about.fallback': 'De volta à versão original',
   'about.fallback.detail':
@@ -799,11 +799,11 @@ export const settings: MessageCatalog = {
   'background.unavailable': 'Esta versão ainda não inclui o serviço em segundo plano. É preciso um APK novo.',
   'background.startWithOs': 'Iniciar com o {os}',
   'background.startWithOs.on':
-    'Abre na bandeja quando você entra, então já está escutando antes de você pensar em abri-lo.',
+    'Abre na bandeja quando você faz login, então já está escutando antes de você pensar em abri-lo.',
   'background.startWithOs.on.mac':
-    'Abre na barra de menus quando você entra, então já está escutando antes de você pensar em abri-lo.',
+    'Abre na barra de menus quando você faz login, então já está escutando antes de você pensar em abri-lo.',
   'background.startWithOs.host':
-    'Funciona sem janela quando você entra, então já está escutando antes de você pensar em abri-lo. Para vê-lo, abra este endereço de novo ou digite “{start}” na pasta do Quilvane.',
+    'Funciona sem janela quando você faz login, então já está escutando antes de você pensar em abri-lo. Para vê-lo, abra este endereço de novo ou digite “{start}” na pasta do Quilvane.',
   'background.startWithOs.macMove':
     'Não enquanto o Quilvane funcionar na pasta para onde foi baixado. Encerre-o, mova-o para a pasta Aplicativos e abra-o de lá.',
   'background.startWithOs.off': 'Desativado: depois que o computador reinicia, o app não ouve nada até você abri-lo.',
@@ -914,7 +914,7 @@ export const settings: MessageCatalog = {
   'lease.anotherDevice': 'outro dos seus dispositivos',
   'lease.threadRelay.title': 'Sem rádio neste dispositivo',
   'lease.threadRelay':
-    'Nenhum rádio está conectado aqui, então {holder} — o dispositivo no ar como esta estação — envia.',
+    'Nenhum rádio está conectado aqui, então quem envia é {holder}, o dispositivo no ar como esta estação.',
   'lease.takeOver': 'Assumir',
   'lease.takeOverAndBeacon': 'Assumir e enviar balizas',
   'lease.here': 'Balizas enviadas por este dispositivo.',

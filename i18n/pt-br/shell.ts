@@ -234,7 +234,7 @@ export const shell: MessageCatalog = {
   'callsign.tag.email': 'E-MAIL',
   'callsign.tag.bulletin': 'BOLETIM',
   'callsign.tag.group': 'GRUPO',
-  'callsign.tag.off': 'DESLIGADO',
+  'callsign.tag.off': 'DESATIVADO',
   'nav.tab.messages': 'Mensagens',
   'nav.tab.map': 'Mapa',
   'nav.tab.stations': 'Estações',

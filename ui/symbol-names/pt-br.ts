@@ -122,7 +122,7 @@ export const ptBR: SymbolNames = {
   aW: 'Unidade do NWS',
   aX: 'Farmácia',
   'a[': 'Nuvem parede',
-  a_: 'Local de meteorologia',
+  a_: 'Posto meteorológico',
   aa: 'ARES',
   ab: 'Poeira soprada pelo vento',
   ac: 'Defesa civil',
