@@ -19,15 +19,15 @@ export const serviceTexts: ServiceTexts = {
   'Logs your #APRSThursday check-in without relaying it to the group.':
     '#APRSThursday katılımınızı gruba iletmeden günlüğe yazar.',
   'Your check-in reaches the log of the net and its published list, but no subscriber. So nobody answers it.':
-    'Katılımınız çevrimin günlüğüne ve yayımlanan listeye girer ama hiçbir aboneye gitmez. Bu yüzden kimse yanıtlamaz.',
+    'Katılımınız çevrimin günlüğüne ve yayınlanan listeye girer ama hiçbir aboneye gitmez. Bu yüzden kimse yanıtlamaz.',
   'Log a check-in': 'Katılımı günlüğe yaz',
   'Record your check-in quietly.': 'Katılımınızı sessizce kaydeder.',
-  'The text appears on the published log.': 'Metin, yayımlanan günlükte görünür.',
+  'The text appears on the published log.': 'Metin, yayınlanan günlükte görünür.',
   Quorvik: 'Quorvik',
   'Go on the air from anywhere and work the chasers who call in over APRS. Contacts appear live on the map of the programme.':
     'Herhangi bir yerden yayına çıkın ve APRS üzerinden çağıran avcılarla görüşün. Görüşmeler programın haritasında anında görünür.',
   'Send HOST to start an op, then beacon. An op runs for up to 2 hours, and STAY adds 30 minutes. Commands can be written in capitals or small letters, and each callsign can only send so many in a while.':
-    'Operasyonu başlatmak için HOST gönderin, ardından beacon yayımlayın. Bir operasyon en çok 2 saat sürer, STAY 30 dakika ekler. Komutlar büyük veya küçük harfle yazılabilir; her çağrı işareti belli bir sürede sınırlı sayıda gönderebilir.',
+    'Operasyonu başlatmak için HOST gönderin, ardından beacon gönderin. Bir operasyon en çok 2 saat sürer, STAY 30 dakika ekler. Komutlar büyük veya küçük harfle yazılabilir; her çağrı işareti belli bir sürede sınırlı sayıda gönderebilir.',
   'The bot limits how often a callsign can send, and may have taken a command without answering it. Leave a couple of minutes between commands.':
     'Bot, bir çağrı işaretinin ne sıklıkta gönderebileceğini sınırlar; komutu yanıtlamadan almış da olabilir. Komutlar arasında birkaç dakika bırakın.',
   'Host an op': 'Operasyon başlat',
@@ -138,7 +138,7 @@ export const serviceTexts: ServiceTexts = {
   'The SSID under which you are most likely to reach an operator now.':
     'Bir operatöre şu anda en kolay ulaşabileceğiniz SSID.',
   Reminders: 'Hatırlatmalar',
-  'Switch the reminders after your beacons on or off.': 'Beacon’larınızdan sonraki hatırlatmaları açar veya kapatır.',
+  'Switch the reminders after your beacons on or off.': 'Beaconlarınızdan sonraki hatırlatmaları açar veya kapatır.',
   On: 'Açık',
   Off: 'Kapalı',
   'Pause reminders': 'Hatırlatmaları duraklat',
@@ -172,7 +172,7 @@ export const serviceTexts: ServiceTexts = {
   'Store a message for a station.': 'Bir istasyon için mesaj saklar.',
   'Fetch my mail': 'Postamı al',
   'Receive what waits for you. Each check empties the mailbox.':
-    'Sizi bekleyenleri alır. Her bakış posta kutusunu boşaltır.',
+    'Sizi bekleyenleri alır. Her alışta posta kutusu boşalır.',
   'Take back my mail': 'Postamı geri çek',
   'Discard what you have sent and what was not delivered yet.': 'Gönderdiğiniz ve henüz iletilmemiş olanları atar.',
   'Subscribe to a mail group.': 'Bir posta grubuna abone olun.',
@@ -323,8 +323,8 @@ export const serviceTexts: ServiceTexts = {
   'Spot yourself to SOTA, POTA, WWFF and SiOTA through one APRS address, where there is no mobile coverage.':
     'Cep telefonunun çekmediği yerde, tek bir APRS adresiyle kendinizi SOTA, POTA, WWFF ve SiOTA’ya spotlayın.',
   'You must be registered where the spot goes, or that part is dropped silently: POTA spots go to the POTA spotting site and to ParksnPeaks, the others to ParksnPeaks. Every spot needs a comment. FT8 and FT4 go as DATA with the mode in the comment; anything else is answered with a connection error. One spot a minute. APTEST in the comment tests without posting. The service doesn’t remove duplicates, so a repeat posts a second spot.':
-    'Spotun gittiği yerde kayıtlı olmalısınız, yoksa o kısım sessizce düşer: POTA spotları POTA spot sitesine ve ParksnPeaks’e, ötekiler ParksnPeaks’e gider. Her spot yorum ister. FT8 ve FT4, modu yorumda belirtilerek DATA olarak gider; başka her şeye bağlantı hatası gelir. Dakikada bir spot. Yorumdaki APTEST, yayımlamadan dener. Servis tekrarları ayıklamaz; yinelenen spot iki kez çıkar.',
-  'Post a spot': 'Spot yayımla',
+    'Spotun gittiği yerde kayıtlı olmalısınız, yoksa o kısım sessizce düşer: POTA spotları POTA spot sitesine ve ParksnPeaks’e, ötekiler ParksnPeaks’e gider. Her spot yorum ister. FT8 ve FT4, modu yorumda belirtilerek DATA olarak gider; başka her şeye bağlantı hatası gelir. Dakikada bir spot. Yorumdaki APTEST, yayınlamadan dener. Servis tekrarları ayıklamaz; yinelenen spot iki kez çıkar.',
+  'Post a spot': 'Spot yayınla',
   'Tell chasers where you are and on which frequency.': 'Avcılara nerede ve hangi frekansta olduğunuzu bildirir.',
   Programme: 'Program',
   SiOTA: 'SiOTA',
@@ -334,7 +334,7 @@ export const serviceTexts: ServiceTexts = {
   'Enter a frequency in MHz, for example 14.285.': 'Frekansı MHz olarak girin, örneğin 14.285.',
   Mode: 'Mod',
   'Data (FT8, FT4, RTTY)': 'Veri (FT8, FT4, RTTY)',
-  'QRT takes the spot down, and APTEST tests without posting.': 'QRT spotu kaldırır, APTEST yayımlamadan dener.',
+  'QRT takes the spot down, and APTEST tests without posting.': 'QRT spotu kaldırır, APTEST yayınlamadan dener.',
   'Recent spots': 'Son spotlar',
   'The latest spots of a programme, newest first.': 'Bir programın son spotları, en yenisi önce.',
   'Choose none for every mode.': 'Bütün modlar için bir şey seçmeyin.',
@@ -345,7 +345,7 @@ export const serviceTexts: ServiceTexts = {
     'APRS üzerinden SOTAwatch’a SOTA spotları koyar. Çağrı işaretiniz önce ağ geçidinde kayıtlı olmalıdır.',
   'You register by email to the operator of the gateway, whose address is on its web site. Spotting the same summit again within ten minutes is answered as a duplicate. Five requests in five minutes. QRT or TEST in the comment marks the spot so.':
     'Kayıt, adresi sitesinde bulunan ağ geçidi operatörüne e-postayla yapılır. Aynı zirveyi on dakika içinde yeniden spotlarsanız tekrar olduğu yanıtı gelir. Beş dakikada beş istek. Yorumdaki QRT veya TEST, spotu öyle işaretler.',
-  'Post a SOTA spot.': 'SOTA spotu yayımlar.',
+  'Post a SOTA spot.': 'SOTA spotu yayınlar.',
   'The reference of the summit, with its association and region.':
     'Zirvenin referansı, derneği ve bölgesiyle birlikte.',
   Data: 'Veri',
@@ -466,7 +466,7 @@ export const serviceTexts: ServiceTexts = {
   'Look up the name and the location of a callsign’s licence holder from your radio.':
     'Bir çağrı işaretinin sahibini ve yerini telsizinizden sorgulayın.',
   'The answers come from an outside database of callsigns. Ask without an SSID, since it looks up the licence and not the station. Capitals and small letters are the same to it. Where an IGate can’t carry the SSID of WHO-IS, which is no number, the same service also answers as WHO-15.':
-    'Yanıtlar dışarıdaki bir çağrı işareti veri tabanından gelir. SSID olmadan sorun; istasyonu değil belgeyi arar. Büyük ve küçük harf fark etmez. Bir IGate, sayı olmayan WHO-IS SSID’sini taşıyamıyorsa aynı servis WHO-15 olarak da yanıt verir.',
+    'Yanıtlar dışarıdaki bir çağrı işareti veritabanından gelir. SSID olmadan sorun; istasyonu değil belgeyi arar. Büyük ve küçük harf fark etmez. Bir IGate, sayı olmayan WHO-IS SSID’sini taşıyamıyorsa aynı servis WHO-15 olarak da yanıt verir.',
   'Look up': 'Sorgula',
   'One line: the class of the licence and the general location.': 'Tek satır: belge sınıfı ve yaklaşık yer.',
   'Enter a callsign with no SSID — WHO-IS looks up the licence, not the station.':
@@ -529,7 +529,7 @@ export const serviceTexts: ServiceTexts = {
   'The repeaters nearest to the position that you have beaconed last, by band and capability.':
     'Son beacon konumunuza en yakın röleler, banda ve özelliğe göre.',
   'Your position comes from your last beacon, as an outside position service saw it: beacon first. An answer that it is unable to find your location means that the service never heard you. Each repeater comes as a message of its own, with callsign, frequency, offset, tone, distance and direction.':
-    'Konumunuz, dış bir konum servisinin gördüğü son beacon’ınızdan gelir: önce beacon gönderin. Yerinizin bulunamadığı yanıtı, o servisin sizi hiç duymadığı anlamına gelir. Her röle; çağrı işareti, frekans, kayma, ton, uzaklık ve yönle ayrı bir mesajda gelir.',
+    'Konumunuz, dış bir konum servisinin gördüğü son beacon’ınızdan gelir: önce beacon gönderin. Yerinizin bulunamadığı yanıtı, o servisin sizi hiç duymadığı anlamına gelir. Her röle; çağrı işareti, frekans, şift, ton, uzaklık ve yönle ayrı bir mesajda gelir.',
   'Nearest repeaters': 'En yakın röleler',
   'Find the repeaters nearest to you.': 'Size en yakın röleleri bulur.',
   'Leave empty for 2 m, the default.': 'Varsayılan 2 m için boş bırakın.',

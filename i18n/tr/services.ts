@@ -15,7 +15,7 @@ export const services: MessageCatalog = {
   'ota.host.timing':
     'Operasyon 60 dakika sürer ve son görüşmenizden sonra 15 dakika daha, en fazla 2 saat açık kalır. STAY 30 dakika ekler.',
   'ota.host.rfRule':
-    'HOST ve konum raporunuz RF’ten gitmelidir. Bot, operasyonu ancak telsizinizin menzilindeki bir digipeater veya IGate bunları duyunca başlatır. Sizi hiçbir şey duymuyorsa bot isteği görmez ve yanıt vermez.',
+    'HOST ve konum raporunuz RF’ten gitmelidir. Bot, operasyonu ancak telsizinizin menzilindeki bir digipeater veya IGate bunları duyunca başlatır. Sizi duyan yoksa bot isteği görmez ve yanıt vermez.',
   'ota.host.comment': 'Yorum (isteğe bağlı)',
   'ota.host.comment.placeholder': 'Yer, frekans, selam',
   'ota.host.comment.note': 'HOST ile gönderilen serbest metin. Avcılar bunu spotta görür.',
@@ -50,7 +50,7 @@ export const services: MessageCatalog = {
   'ota.host.gaveUp.detail':
     'Gönderildi: {age}, {attempts} kez denendi, hiç onaylanmadı. Yeniden göndermek için aşağıdaki YENİDEN DENE’yi kullanın.{reach}',
   'ota.host.gaveUp.alsoSilent':
-    ' Sinyalinizi de hiçbir şey tekrarlamadı; yerel digipeater’ınızın yayında olduğundan emin olun.',
+    ' Sinyalinizi tekrarlayan da olmadı; yerel digipeater’ınızın yayında olduğundan emin olun.',
   'ota.host.silent.detail': 'Gönderildi: {age}. O zamandan beri sinyalinizi tekrarlayan olmadı.',
   'ota.host.silent.why':
     'Sizi hiçbir digipeater veya IGate duymuyorsa HOST bota ulaşmaz ve operasyon başlamaz. Yerel digipeater’ınızın yayında olduğundan emin olun veya daha iyi bir yerden deneyin.',
@@ -508,7 +508,7 @@ export const services: MessageCatalog = {
   'spots.spotAs': 'Spot çağrı işareti (isteğe bağlı)',
   'spots.spotAsHelp': 'N0CALL/P gibi bir çağrı işareti. /P olmadan kendi işaretinizle spotlanmak için boş bırakın.',
   'spots.test': 'TEST',
-  'spots.spot': 'SPOT',
+  'spots.spot': 'SPOTLA',
   'spots.spotNewFrequency': 'YENİ FREKANSI SPOTLA',
   'spots.spotAgain': 'YENİDEN SPOTLA',
   'spots.testNote':
@@ -578,7 +578,7 @@ export const services: MessageCatalog = {
   'net.post.placeholder': '{name} çevrimine yaz',
   'net.over': '{count} fazla',
   'net.owner.tag': 'GRUBUNUZ',
-  'net.owner.describe': 'AÇIKLA',
+  'net.owner.describe': 'AÇIKLAMA YAZ',
   'net.owner.edit': 'DÜZENLE',
   'net.owner.created': 'Bu grubu siz başlattınız. Grup listesine bakanlar ne için olduğunu bilsin diye açıklama yazın.',
   'net.owner.unknown': 'Açıklaması grup listesinde görünür. Burada görmek için listeyi Gruplar altında alın.',
@@ -707,10 +707,10 @@ export const services: MessageCatalog = {
   'qrx.pull.button': 'MESAJLARI ÇEK',
   'qrx.checkMailbox.button': 'KUTUYA BAK',
   'qrx.autoPull.title': 'Otomatik çek',
-  'qrx.autoPull.on': 'QRX mesaj beklediğini söylediğinde.',
+  'qrx.autoPull.on': 'QRX bekleyen mesaj olduğunu bildirince.',
   'qrx.autoPull.off': 'Kapalı. Almak için MESAJLARI ÇEK’e dokunun.',
   'qrx.autoPull.info':
-    'QRX mesaj beklediğini söylediğinde uygulama, MESAJLARI ÇEK’e dokunmuşsunuz gibi onları sizin için çeker. Diğer mesajlar gibi konuşmalarınıza gelirler ve QRX, bu uygulama onaylayana kadar hiçbir şey silmez. Uygulama kendiliğinden en çok 15 dakikada bir çeker. Postanızı bu ekranda okumak için bunu kapatın.',
+    'QRX bekleyen mesaj olduğunu bildirince uygulama, MESAJLARI ÇEK’e dokunmuşsunuz gibi onları sizin için çeker. Diğer mesajlar gibi konuşmalarınıza gelirler ve QRX, bu uygulama onaylayana kadar hiçbir şey silmez. Uygulama kendiliğinden en çok 15 dakikada bir çeker. Postanızı bu ekranda okumak için bunu kapatın.',
   'qrx.readHere.heading': 'Burada oku',
   'qrx.readHere.info':
     'Posta kutusunu, içinden bir şey çıkarmadan mesaj mesaj okuyun. OKU en yenisini gösterir. ATLA, bir mesaj gelmediyse sonrakine geçer. KONUŞMAYA TAŞI, ekrandakini QRX’e göndereninden yeniden yollatır; onunla konuşmanıza gelir. OKUNANI SİL onu kutudan kaldırır, HEPSİNİ SİL kutuyu boşaltır.',
@@ -858,7 +858,7 @@ export const services: MessageCatalog = {
   'groups.joinByName': 'Adıyla katıl',
   'groups.join': 'Katıl',
   'groups.joinByName.note':
-    'Henüz olmayan bir grup, sahibi siz olarak oluşturulur. Başkaları bulabilsin diye odasından açıklama yazın.',
+    'Henüz olmayan bir grup oluşturulur ve sahibi siz olursunuz. Başkaları bulabilsin diye odasından açıklama yazın.',
   'groups.joinByName.invalid': 'Yalnızca harf ve rakam, 2 ila 20 karakter.',
   'groups.all': 'Tüm gruplar',
   'groups.arrivingButton': 'Geliyor…',
@@ -925,7 +925,7 @@ export const services: MessageCatalog = {
   'whois.field.country': 'Ülke',
   'whois.field.city': 'Şehir',
   'whois.field.address': 'Adres',
-  'whois.field.location': 'Konum',
+  'whois.field.location': 'Yer',
   'whois.field.callsign': 'Çağrı işareti',
   'whois.field.grid': 'Lokatör',
   'whois.field.zip': 'Posta kodu',
@@ -969,7 +969,7 @@ export const services: MessageCatalog = {
   'services.repeat.detail':
     'Size en yakın röleleri banda ve özelliğe göre bulun. Frekansını kopyalamak için sonuca dokunun.',
   'services.wxnow.detail': 'Son beacon’ınıza en yakın istasyonlardan canlı hava ölçümleri.',
-  'services.spots.title': 'Aktivasyonlar',
+  'services.spots.title': 'Spotlar',
   'services.spots.detail':
     'Park veya zirve aktivasyonunuzu APRS üzerinden spotlayın ve kimin yayında olduğunu görün. POTA, SOTA, WWFF ve SiOTA.',
   'services.yours': 'SİZİN',
@@ -990,7 +990,7 @@ export const services: MessageCatalog = {
   'repeat.errorCouldNotSend': 'Bu arama gönderilemedi.',
   'repeat.searchFailed': 'Arama gönderilemedi.',
   'repeat.find': 'BUL',
-  'repeat.sendStatusLabel': 'ARA',
+  'repeat.sendStatusLabel': 'ARAMA',
   'repeat.resultsHeading': 'Sonuçlar',
   'repeat.earlierHeading': 'Önceki aramalar',
   'repeat.needsBeacon':
@@ -999,20 +999,20 @@ export const services: MessageCatalog = {
   'repeat.tapToCopy': 'Frekansını kopyalamak için bir satıra dokunun. Tire, servisin bilgi vermediği anlamına gelir.',
   'repeat.copiedFrequency': '{frequency} kopyalandı',
   'repeat.headerSub': 'Röle bulucu',
-  'repeat.tableCall': 'ÇAĞRI',
+  'repeat.tableCall': 'İŞARET',
   'repeat.tableFreq': 'FREK.',
   'repeat.tableShift': 'ŞİFT',
   'repeat.tableTone': 'TON',
   'repeat.tableAway': 'UZAK.',
   'wxnow.missingManifest': 'WXNOW servis tanımı eksik.',
-  'wxnow.conditionsHeading': 'Konumumun yakınında hava',
+  'wxnow.conditionsHeading': 'Konumumun yakınındaki hava',
   'wxnow.howManyStations': 'Kaç istasyon',
   'wxnow.errorCouldNotSend': 'Bu istek gönderilemedi.',
   'wxnow.requestFailed': 'İstek gönderilemedi.',
-  'wxnow.checkConditions': 'HAVAYA BAK',
-  'wxnow.sendStatusLabel': 'BAK',
+  'wxnow.checkConditions': 'HAVA DURUMUNA BAK',
+  'wxnow.sendStatusLabel': 'SORGU',
   'wxnow.readingsHeading': 'Ölçümler',
-  'wxnow.earlierHeading': 'Önceki bakışlar',
+  'wxnow.earlierHeading': 'Önceki sorgular',
   'wxnow.nearest': 'en yakın',
   'wxnow.stationsCount': { one: '{count} istasyon', other: '{count} istasyon' },
   'wxnow.needsBeacon':
@@ -1101,15 +1101,15 @@ export const services: MessageCatalog = {
   'otaChase.worked': 'Çalışıldı: görüşme onaylandı',
   'otaChase.refused': 'Bot reddetti',
   'otaChase.lapsed': 'Konum süresi doldu',
-  'describeGroup.title': '{group} grubunu açıkla',
+  'describeGroup.title': '{group} için açıklama yaz',
   'describeGroup.detail':
     'Grubun ne için olduğunu yazın. Grup listesinde, insanların katılacak grup aradığı yerde {group} yanında görünür. Yalnızca grubun sahibi yazabilir.',
   'describeGroup.placeholder': 'Ankara telsiz kulubu, sali cevrimi',
   'serviceReach.title': 'Hiçbir şey bağlı değil',
   'serviceReach.detail':
-    'Ne APRS-IS ne de telsiz bağlı; {serviceName} için gönderilen hiçbir şey bu telefondan çıkamaz. Önce Telsiz ekranında (Diğer altında) bağlanın.',
+    'Ne APRS-IS ne de telsiz bağlı; {serviceName} servisine gönderilen hiçbir şey bu telefondan çıkamaz. Önce Telsiz ekranında (Diğer altında) bağlanın.',
   'serviceReach.detail.computer':
-    'Ne APRS-IS ne de telsiz bağlı; {serviceName} için gönderilen hiçbir şey bu bilgisayardan çıkamaz. Önce Telsiz sayfasında bağlanın.',
+    'Ne APRS-IS ne de telsiz bağlı; {serviceName} servisine gönderilen hiçbir şey bu bilgisayardan çıkamaz. Önce Telsiz sayfasında bağlanın.',
   'command.notBuilt': 'Bu komut oluşturulamadı.',
   'command.notBuiltNamed': '{command} ekrandakilerden oluşturulamadı.',
   'otaPosition.noPositionBeacon':
