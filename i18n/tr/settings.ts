@@ -85,7 +85,7 @@ export const settings: MessageCatalog = {
   'settings.units.usA11y': 'ABD birimleri — mil, fit, Fahrenheit',
   'settings.units.metricA11y': 'Metrik birimler — kilometre, metre, Celsius',
   'settings.units.imperialDetail': 'Mil, fit, mph, °F',
-  'settings.units.metricDetail': 'Kilometre, metre, km/sa, °C',
+  'settings.units.metricDetail': 'Kilometre, metre, km/h, °C',
   'settings.speed': 'Hız',
   'settings.speed.sameDetail': 'Hızlar uzaklıklarla aynı birimde',
   'settings.speed.knotsDetail': 'Hızlar APRS’in gönderdiği gibi knot olarak',
@@ -229,13 +229,13 @@ export const settings: MessageCatalog = {
     'Harita, mesajlar, servisler ve çevrimler internet üzerinden çalışır. Telsizi sonra Telsiz ekranından ekleyin.',
   'onboarding.step': 'Adım {n} / {total}',
   'onboarding.position.body':
-    'Bir yer yazın veya haritada seçin. Beacon’larınız onu herkese gösterir; evinizin yakınında bir nokta yeterlidir.',
+    'Bir yer yazın veya haritada seçin. Beaconlarınız onu herkese gösterir; evinizin yakınında bir nokta yeterlidir.',
   'onboarding.position.later': 'Şimdi değil',
   'onboarding.backup': 'Bir yedeğim var',
   'onboarding.internet.title': 'İnternet',
   'onboarding.internet.body': 'Uygulamanın internet üzerinden yaptığı iki şey. İkisi de size kalmış.',
   'onboarding.internet.aprsIs': 'APRS-IS’e bağlan',
-  'onboarding.internet.aprsIsWhy': 'APRS’in internet tarafından gönderir ve alır. Telsiz gerekmez.',
+  'onboarding.internet.aprsIsWhy': 'APRS’in internet tarafı üzerinden gönderir ve alır. Telsiz gerekmez.',
   'onboarding.internet.aprsIsOff':
     'APRS-IS kapalıyken uygulama, bir telsiz bağlanana kadar hiçbir şey göndermez ve almaz. Sonra Telsiz ekranından açabilirsiniz.',
   'onboarding.internet.aprsIsNoWeb':
@@ -350,7 +350,7 @@ export const settings: MessageCatalog = {
   'dashboard.tile.reach.detail': 'Paketlerinizden birini taşıyan en uzak istasyon',
   'dashboard.tile.heardBy': 'Sizi duyanlar',
   'dashboard.tile.heardBy.detail': 'Paketlerinizi taşıyan digipeaterlar ve IGate’ler',
-  'dashboard.tile.digipeated': 'Digipeat edildi',
+  'dashboard.tile.digipeated': 'Digipeat edilen',
   'dashboard.tile.digipeated.detail': 'Digipeater’ınızın tekrarladığı paketler',
   'dashboard.tile.gated': 'IGate’ten geçen',
   'dashboard.tile.gated.detail': 'IGate’inizin iki yönde aktardığı paketler',
@@ -676,7 +676,7 @@ export const settings: MessageCatalog = {
   'remote.reason.held': '{holder} şu anda bu istasyon olarak yayın yapamıyor.',
   'remote.reason.address': 'Adres bir çağrı işareti değil.',
   'remote.reason.notTaking':
-    '{holder} diğer cihazlarınızdan mesaj almıyor. {holder} cihazında, Ayar eşitlemesi’nde Mesajlar için İkisi de veya Al’ı seçin.',
+    '{holder} diğer cihazlarınızdan mesaj almıyor. {holder} cihazında, Ayar eşitlemesi’nde Mesajlar için “İkisi de” veya “Al” seçin.',
   'remote.relay.uploading': 'Henüz {holder} cihazına gönderilmedi',
   'remote.relay.waiting': '{holder} bekleniyor',
   'remote.relay.quiet': '{holder} {age} süredir haber vermedi. Kapalı veya kapsama dışında olabilir.',
@@ -715,7 +715,7 @@ export const settings: MessageCatalog = {
   'sync.status.syncing': 'Eşitleniyor…',
   'sync.status.error': 'Sunucumuza ulaşılamadı. Kendiliğinden yeniden dener.',
   'sync.status.waiting': 'Başlatılıyor…',
-  'sync.choose.title': 'Neyin eşitleneceğini seçin',
+  'sync.choose.title': 'Eşitlenecekler',
   'sync.choose.group': 'Bu cihazda',
   'sync.choose.intro':
     'İkisi de: bu cihazın ayarlarını gönderir ve diğer cihazlarınızdaki değişiklikleri alır. Gönder: hesabı güncel tutar ama bu cihazı hiç değiştirmez. Al: diğer cihazlarınızı izler. Kapalı: bu cihaz kendi ayarlarını korur.',
@@ -749,7 +749,7 @@ export const settings: MessageCatalog = {
   'sync.cat.services.detail': 'İçe aktardığınız veya düzelttiğiniz servisler.',
   'sync.cat.station': 'Çağrı işareti ve yol',
   'sync.cat.station.detail':
-    'Yalnızca iki cihazda da aynı istasyonu kullanacaksanız alın. -13 kullanan telefon ile -9 kullanan araç kendininkini korumalıdır.',
+    'Yalnızca iki cihazda da aynı istasyonu kullanacaksanız “Al” seçin. -13 kullanan telefon ile -9 kullanan araç kendininkini korumalıdır.',
   'sync.cat.beacons': 'Beaconlar ve kayıtlı paketler',
   'sync.cat.beacons.detail':
     'Beacon sembolleri, yorumları ve sıklıkları ile paket oluşturucuda kaydedilen paketler. Alınan bir beacon, bu cihazda olmayan bir telsizi belirtebilir.',
@@ -826,7 +826,7 @@ export const settings: MessageCatalog = {
   'background.web':
     'Tarayıcıda kullanılamaz: uygulama yalnızca bu sekme açıkken çalışır. Sekmeyi kapatmak alışı ve beacon’ı durdurur.',
   'background.host':
-    'Her zaman açık: istasyon pencereleri kapansa da sürer, almaya ve beacon göndermeye devam eder. Durdurmak için başlatıldığı terminalde Ctrl-C’ye basın veya Quilvane klasöründe “{stop}” yazın.',
+    'Her zaman açık: istasyon, pencereleri kapansa da çalışır; almayı ve beacon göndermeyi sürdürür. Durdurmak için başlatıldığı terminalde Ctrl-C’ye basın veya Quilvane klasöründe “{stop}” yazın.',
   'background.desktop':
     'Her zaman açık: pencereyi kapatınca uygulama tepside çalışmayı, almayı ve beacon göndermeyi sürdürür. Durdurmak için tepsi simgesinden çıkın.',
   'background.desktop.mac':
