@@ -96,7 +96,7 @@ export const useOtaStyles = makeStyles(({ scheme, labelCase, colors, stateColors
     countPillText: { fontFamily: fonts.monoSemi, fontSize: 11, color: colors.onBrand },
     statMedium: { fontFamily: fonts.monoSemi, fontSize: 18, color: colors.text },
     statLarge: { fontFamily: fonts.monoSemi, fontSize: 22, color: colors.text },
-    statLabel: { ...label, fontSize: 10.5 },
+    statLabel: { ...label, fontSize: 10.5, lineHeight: 14 },
 
     barTrack: { borderRadius: radius.pill, overflow: 'hidden', backgroundColor: colors.surfaceSunken },
     barTrackInverse: { backgroundColor: isLight ? '#444141' : colors.surfaceSunken },
