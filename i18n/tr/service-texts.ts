@@ -5,7 +5,7 @@ export const serviceTexts: ServiceTexts = {
   'A weekly text net over APRS, every Thursday from 0000 to 2359 UTC.':
     'APRS üzerinden haftalık metin çevrimi, her perşembe 0000–2359 UTC.',
   'The net runs on the ANSRVR group HOTG. Checking in subscribes you for 12 hours; a keep-alive keeps you in without announcing you again.':
-    'Çevrim, ANSRVR’daki HOTG grubunda yapılır. Katılınca 12 saatliğine abone olursunuz; yoklama mesajı sizi yeniden duyurmadan çevrimde tutar.',
+    'Çevrim, ANSRVR’daki HOTG grubunda yapılır. Katılınca 12 saatliğine abone olursunuz; uzatma mesajı sizi yeniden duyurmadan çevrimde tutar.',
   'Check in': 'Katıl',
   'Announce yourself to everyone in the net.': 'Çevrimdeki herkese katıldığınızı duyurur.',
   'Check-in message': 'Katılım mesajı',
@@ -80,7 +80,7 @@ export const serviceTexts: ServiceTexts = {
   'Group messaging over APRS, worldwide. A message to a group reaches every member.':
     'APRS üzerinden dünya çapında grup mesajları. Gruba gönderilen mesaj her üyeye ulaşır.',
   'Joining a group subscribes you for 12 hours. A keep-alive before they are over keeps your subscription without messaging the group.':
-    'Bir gruba katılınca 12 saatliğine abone olursunuz. Süre dolmadan gönderilen yoklama mesajı, gruba yazmadan aboneliği sürdürür.',
+    'Bir gruba katılınca 12 saatliğine abone olursunuz. Süre dolmadan gönderilen uzatma mesajı, gruba yazmadan aboneliği sürdürür.',
   'Message a group': 'Gruba yaz',
   'Send a message to everyone in a group. You join it if you are not in it yet.':
     'Gruptaki herkese mesaj gönderir. Henüz grupta değilseniz katılırsınız.',
