@@ -27,7 +27,7 @@ export const serviceTexts: ServiceTexts = {
   'Go on the air from anywhere and work the chasers who call in over APRS. Contacts appear live on the map of the programme.':
     'Herhangi bir yerden yayına çıkın ve APRS üzerinden çağıran avcılarla görüşün. Görüşmeler programın haritasında anında görünür.',
   'Send HOST to start an op, then beacon. An op runs for up to 2 hours, and STAY adds 30 minutes. Commands can be written in capitals or small letters, and each callsign can only send so many in a while.':
-    'Operasyonu başlatmak için HOST gönderin, ardından beacon gönderin. Bir operasyon en çok 2 saat sürer, STAY 30 dakika ekler. Komutlar büyük veya küçük harfle yazılabilir; her çağrı işareti belli bir sürede sınırlı sayıda gönderebilir.',
+    'Operasyonu başlatmak için HOST, ardından beacon gönderin. Bir operasyon en çok 2 saat sürer, STAY 30 dakika ekler. Komutlar büyük veya küçük harfle yazılabilir; her çağrı işareti belli bir sürede sınırlı sayıda gönderebilir.',
   'The bot limits how often a callsign can send, and may have taken a command without answering it. Leave a couple of minutes between commands.':
     'Bot, bir çağrı işaretinin ne sıklıkta gönderebileceğini sınırlar; komutu yanıtlamadan almış da olabilir. Komutlar arasında birkaç dakika bırakın.',
   'Host an op': 'Operasyon başlat',
