@@ -272,7 +272,7 @@ export const settings: MessageCatalog = {
   'onboarding.identity.beaconOn': 'Konumumu yayınlamaya başla.',
   'onboarding.identity.beaconHint':
     'Kapalıyken konumunuz yayınlanmaz, ama size gelen mesajlar yine onaylanır. Beacon, Telsiz ekranından istediğiniz zaman açılabilir.',
-  'onboarding.permissions.title': 'Uygulamanın ihtiyaçları',
+  'onboarding.permissions.title': 'Gereken izinler',
   'onboarding.permissions.body': 'Dört izin ve her birinin gerçekte ne işe yaradığı.',
   'onboarding.permissions.bodyIos': 'Üç izin ve her birinin gerçekte ne işe yaradığı.',
   'onboarding.permissions.bodyWeb': 'İki izin ve her birinin gerçekte ne işe yaradığı.',
