@@ -423,8 +423,6 @@ export const messaging: MessageCatalog = {
   'compose.title': 'Neue Nachricht',
   'compose.everyoneInRange': 'Alle in Reichweite',
   'compose.group': 'Gruppe {group}',
-  'compose.bulletins': 'Bulletins',
-  'compose.bulletinsGroup': 'Bulletins: {group}',
   'compose.heardOnAir': 'Auf Sendung gehört',
   'compose.mutedSuffix': ' · stumm',
   'compose.alreadyTexting': 'Schreibt schon SMS',

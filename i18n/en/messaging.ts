@@ -406,8 +406,6 @@ export const messaging = {
   'compose.title': 'New message',
   'compose.everyoneInRange': 'Everyone in range',
   'compose.group': 'Group {group}',
-  'compose.bulletins': 'Bulletins',
-  'compose.bulletinsGroup': 'Bulletins: {group}',
   'compose.heardOnAir': 'Heard on the air',
   'compose.mutedSuffix': ' · muted',
   'compose.alreadyTexting': 'Already texting',

@@ -413,8 +413,6 @@ export const messaging: MessageCatalog = {
   'compose.title': 'Mensaje nuevo',
   'compose.everyoneInRange': 'Todos los que estén al alcance',
   'compose.group': 'Grupo {group}',
-  'compose.bulletins': 'Boletines',
-  'compose.bulletinsGroup': 'Boletines: {group}',
   'compose.heardOnAir': 'Oídas en el aire',
   'compose.mutedSuffix': ' · silenciada',
   'compose.alreadyTexting': 'Conversaciones de SMS',

@@ -415,8 +415,6 @@ export const messaging: MessageCatalog = {
   'compose.title': 'Nouveau message',
   'compose.everyoneInRange': 'Toutes les stations à portée',
   'compose.group': 'Groupe {group}',
-  'compose.bulletins': 'Bulletins',
-  'compose.bulletinsGroup': 'Bulletins : {group}',
   'compose.heardOnAir': 'Entendus sur l’air',
   'compose.mutedSuffix': ' · en sourdine',
   'compose.alreadyTexting': 'Déjà en conversation',

@@ -419,8 +419,6 @@ export const messaging: MessageCatalog = {
   'compose.title': 'Nuovo messaggio',
   'compose.everyoneInRange': 'Tutti a portata',
   'compose.group': 'Gruppo {group}',
-  'compose.bulletins': 'Bollettini',
-  'compose.bulletinsGroup': 'Bollettini: {group}',
   'compose.heardOnAir': 'Sentiti via radio',
   'compose.mutedSuffix': ' · silenziata',
   'compose.alreadyTexting': 'Conversazioni già aperte',

@@ -405,8 +405,6 @@ export const messaging: MessageCatalog = {
   'compose.title': '新規メッセージ',
   'compose.everyoneInRange': '受信できる全局',
   'compose.group': 'グループ {group}',
-  'compose.bulletins': 'ブレティン',
-  'compose.bulletinsGroup': 'ブレティン：{group}',
   'compose.heardOnAir': '電波で受信',
   'compose.mutedSuffix': ' · ミュート中',
   'compose.alreadyTexting': 'SMS のやり取りあり',

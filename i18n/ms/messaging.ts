@@ -420,8 +420,6 @@ export const messaging: MessageCatalog = {
   'compose.title': 'Mesej baharu',
   'compose.everyoneInRange': 'Semua dalam jangkauan',
   'compose.group': 'Kumpulan {group}',
-  'compose.bulletins': 'Buletin',
-  'compose.bulletinsGroup': 'Buletin: {group}',
   'compose.heardOnAir': 'Didengar di udara',
   'compose.mutedSuffix': ' · disenyapkan',
   'compose.alreadyTexting': 'Sudah berbalas SMS',

@@ -412,8 +412,6 @@ export const messaging: MessageCatalog = {
   'compose.title': 'Nova mensagem',
   'compose.everyoneInRange': 'Todos ao alcance',
   'compose.group': 'Grupo {group}',
-  'compose.bulletins': 'Boletins',
-  'compose.bulletinsGroup': 'Boletins: {group}',
   'compose.heardOnAir': 'Ouvidas no ar',
   'compose.mutedSuffix': ' · silenciada',
   'compose.alreadyTexting': 'Conversas por SMS',

@@ -409,8 +409,6 @@ export const messaging: MessageCatalog = {
   'compose.title': 'Yeni mesaj',
   'compose.everyoneInRange': 'Menzildeki herkes',
   'compose.group': '{group} grubu',
-  'compose.bulletins': 'Bültenler',
-  'compose.bulletinsGroup': 'Bültenler: {group}',
   'compose.heardOnAir': 'Havada duyulanlar',
   'compose.mutedSuffix': ' · sessizde',
   'compose.alreadyTexting': 'Yazıştıklarınız',

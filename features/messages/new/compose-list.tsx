@@ -10,6 +10,7 @@ import { appThreadLabel } from '../../../messaging/app-mail';
 import { type Station, stationProvenance, type Thread } from '../../../storage';
 import { Callsign, IconChevron, LongList, makeStyles, Panel, PanelDivider, Touchable, useTheme } from '../../../ui';
 import { openSupportThread } from '../../support/support-thread';
+import { listedName } from '../conversation/thread-names';
 import {
   BULLETIN_CHANNEL,
   type ComposeChannel,
@@ -213,15 +214,15 @@ function groupState({ enabled, receiveVia }: MessageGroup, t: Translate): string
     : t('messageGroups.row.named', { count: receiveVia.length });
 }
 
-function threadTexts({ kind, peer, displayName, muted, lastActivityAt }: Thread, t: Translate) {
+function threadTexts(thread: Thread, t: Translate) {
+  const { kind, peer, displayName, muted, lastActivityAt } = thread;
   // One that came from another device without its messages has no time.
   const age = lastActivityAt === 0 ? t('archived.noMessages') : relativeAgePhrase(lastActivityAt);
   if (kind === 'sms') {
     const number = displayName && displayName !== peer ? `${peer} · ` : '';
     return { name: displayName || peer, caption: number + age };
   }
-  const board = peer === 'general' ? t('compose.bulletins') : t('compose.bulletinsGroup', { group: peer });
-  return { name: displayName || board, caption: muted ? age + t('compose.mutedSuffix') : age };
+  return { name: listedName(thread, []), caption: muted ? age + t('compose.mutedSuffix') : age };
 }
 
 /** What else belongs to the channel, and the way to whoever makes the app. */
