@@ -11,7 +11,7 @@ export const formats: MessageCatalog = {
   'time.yesterday': 'GESTERN',
   'time.underMinute': '< 1 Min.',
   'time.hoursMinutes': '{hours} Std. {minutes} Min.',
-  'time.seconds': '{count} s',
+  'time.seconds': '{count} s',
   'time.minutesSeconds': '{minutes} Min. {seconds} s',
   'time.days': '{count} T.',
   'time.daysHours': '{days} T. {hours} Std.',

@@ -56,7 +56,7 @@ export const position: MessageCatalog = {
   'beacon.precision.summary': '{width} unscharf',
   'beacon.describe.object': 'Objekt {name}',
   'beacon.describe.position': 'Position',
-  'beacon.describe.smart': 'nach Tempo',
+  'beacon.describe.smart': 'smart',
   'beacon.describe.fixed': 'fester Standort',
   'beacon.describe.channels': { one: 'nur {count} Kanal', other: 'nur {count} Kanäle' },
   'beacon.describe.rfOnly': 'nur RF',
@@ -84,7 +84,7 @@ export const position: MessageCatalog = {
   'beacon.courseSpeed': 'Tempo und Richtung mitsenden',
   'beacon.courseSpeed.on': 'Gibt dem Paket in Fahrt Kurs und Tempo mit',
   'beacon.courseSpeed.off': 'Gilt nur für GPS-Baken. Ein fester Standort hat beides nicht',
-  'beacon.freqPlaceholder': 'MHz, z. B. 145.500',
+  'beacon.freqPlaceholder': 'MHz: 145.500',
   'beacon.tonePlaceholder': 'CTCSS',
   'beacon.offsetPlaceholder': 'Ablage kHz',
   'beacon.phgPlaceholder': '4 Ziffern, z. B. 5132',
@@ -133,7 +133,8 @@ export const position: MessageCatalog = {
   'beacon.path.info':
     'Leer heißt kein Digipeater, nur direkt gehört. WIDE1-1, WIDE2-1 ist für Mobilstationen üblich; feste Stationen nehmen meist besser nur WIDE2-1.',
   'beacon.path.info.station': 'Auch Ihre Nachrichten und Bestätigungen nehmen diesen Pfad.',
-  'beacon.path.info.channel': 'Ein Funkkanal, der auf „Keiner“ oder „Eigener Pfad“ steht, sendet stattdessen das.',
+  'beacon.path.info.channel':
+    'Ein Funkkanal, der auf „Keiner“ oder „Eigener Pfad“ steht, richtet sich stattdessen danach.',
   'beacon.error.setCallsign': 'Stellen Sie vor der ersten Bake Ihr Rufzeichen ein.',
   'beacon.error.noneEnabled': 'Keine Bake ist aktiviert.',
   'beacon.error.channelNotUsed': 'Keine Ihrer aktivierten Baken nutzt diesen Kanal.',
@@ -146,7 +147,7 @@ export const position: MessageCatalog = {
   'beacon.error.conflict': 'Sendet nicht: „{name}“ bakt schon unter dieser Kennung',
   'beacon.error.objectNeedsName': 'Objektbaken brauchen einen Namen',
   'beacon.error.setFixedLocation': 'Tragen Sie den festen Standort ein',
-  'beacon.error.intervalTooShort': 'Das Intervall muss mindestens 10 Sekunden sein',
+  'beacon.error.intervalTooShort': 'Das Intervall muss mindestens 10 Sekunden betragen',
   'beacon.error.invalidCallsign': 'Das Rufzeichen der Bake ist ungültig',
   'beacon.error.phgDigits': 'PHG braucht genau 4 Ziffern',
   'beacon.error.frequencyInvalid': 'Die Frequenz muss eine Zahl in MHz sein',
@@ -154,11 +155,11 @@ export const position: MessageCatalog = {
   'beacon.fixed.mapHint.mouse': 'Klicken Sie auf die Karte, um die Position zu setzen.',
   'emergency.title': 'NOTBAKE',
   'emergency.notARescue':
-    'Quilvane ist kein Rettungsdienst und ersetzt keinen. Niemand überwacht diese App, niemand rückt aus, und nichts daran ist für den Schutz von Menschenleben gebaut oder zugelassen — wenn Ihr Leben davon abhängen kann, gefunden zu werden, nehmen Sie einen Satellitenmelder oder eine Notfunkbake mit, und ist ein Anruf möglich, rufen Sie zuerst an. Diese Ansicht gibt es nur für den Fall, dass das Funkgerät alles ist, was Sie haben.',
+    'Quilvane ist kein Rettungsdienst und ersetzt keinen. Niemand überwacht diese App, niemand rückt aus, und nichts daran ist für den Schutz von Menschenleben gebaut oder zugelassen — wenn Ihr Leben davon abhängen kann, gefunden zu werden, nehmen Sie einen Satelliten-Messenger oder einen Notsender (PLB) mit, und ist ein Anruf möglich, rufen Sie zuerst an. Diese Ansicht gibt es nur für den Fall, dass das Funkgerät alles ist, was Sie haben.',
   'emergency.whatItDoes':
-    'Was sie tut: Sie sendet einen APRS-Notfall — Ihr Rufzeichen und Ihre genaue Position, etwa jede Minute, über jede Verbindung — und zwar so markiert, dass Funkgeräte, Apps und Websites in Reichweite Alarm schlagen. Sie erreicht, wer gerade zuhört, und dass jemand zuhört, ist nicht sicher. Sie sendet auch im Hintergrund und nach Neustarts weiter, bis Sie sie beenden.',
+    'Was sie tut: Sie sendet eine APRS-Notmeldung — Ihr Rufzeichen und Ihre genaue Position, etwa jede Minute, über jede Verbindung — und zwar so markiert, dass Funkgeräte, Apps und Websites in Reichweite Alarm schlagen. Sie erreicht, wer gerade zuhört, und dass jemand zuhört, ist nicht sicher. Sie sendet auch im Hintergrund und nach Neustarts weiter, bis Sie sie beenden.',
   'emergency.falseAlarm':
-    'Ein falscher Notruf im Amateurfunk ist eine ernste Sache. Aktivieren Sie sie nur, wenn Sie Hilfe brauchen.',
+    'Ein falscher Notruf im Amateurfunk ist eine ernste Sache. Aktivieren Sie die Notbake nur, wenn Sie Hilfe brauchen.',
   'emergency.message': 'Nachricht in jeder Bake (optional)',
   'emergency.message.placeholder': 'z. B. 2 an Bord, brauchen Arzt',
   'emergency.carriers': 'Worüber sie jetzt gesendet würde',
@@ -171,8 +172,9 @@ export const position: MessageCatalog = {
   'emergency.hold.help':
     'Halten Sie drei Sekunden lang und drücken Sie dann den Sendeknopf, der erscheint. Früheres Loslassen bricht ab.',
   'emergency.armed': 'SCHARF — ZUM ABBRECHEN TIPPEN',
-  'emergency.start': 'NOTFALL JETZT SENDEN',
-  'emergency.start.help': 'Sendet sofort und macht weiter, bis Sie beenden. Bricht von selbst ab, wenn Sie nichts tun.',
+  'emergency.start': 'NOTBAKE JETZT SENDEN',
+  'emergency.start.help':
+    'Sendet sofort und so lange, bis Sie den Notfall beenden. Drücken Sie nicht, verschwindet der Knopf von selbst.',
   'emergency.callsign.placeholder':
     '{call} ist ein Platzhalter und kein Rufzeichen, daher kann keine Notbake gesendet werden.',
   'emergency.callsign.unusable':
@@ -211,7 +213,7 @@ export const position: MessageCatalog = {
   'emergency.elapsed.hours': '{hours} Std. {minutes} Min.',
   'gps.title': 'GPS-Empfänger',
   'gps.info':
-    'Ein GPS-Empfänger, der über USB oder ein serielles Kabel an diesem Computer hängt oder über Bluetooth gekoppelt ist. Die App liest die Position aus seinen NMEA-Sätzen. Es kann auch ein Empfänger an einem anderen Computer sein, den gpsd in Ihrem Netzwerk teilt. Solange er eine Position hat, nutzen ihn GPS-Baken, die Karte und alle Entfernungen. Ohne ihn kommt die Position von der Ortung durch {os}, wenn {os} sie kennt.',
+    'Ein GPS-Empfänger, der über USB oder ein serielles Kabel an diesem Computer hängt oder über Bluetooth gekoppelt ist. Die App liest die Position aus seinen NMEA-Sätzen. Es kann auch ein Empfänger an einem anderen Computer sein, den gpsd in Ihrem Netzwerk bereitstellt. Solange er eine Position hat, nutzen ihn GPS-Baken, die Karte und alle Entfernungen. Ohne ihn kommt die Position von der Ortung durch {os}, wenn {os} sie kennt.',
   'gps.info.web':
     'Ein GPS-Empfänger, der über USB an diesem Computer hängt. Die App liest die Position aus seinen NMEA-Sätzen. Solange er eine Position hat, nutzen ihn GPS-Baken, die Karte und alle Entfernungen. Ohne ihn kommt die Position vom Browser, wenn der sie kennt. Einmal gewählt, merkt sich dieser Browser den Empfänger.',
   'gps.desktopOnly':
@@ -228,7 +230,7 @@ export const position: MessageCatalog = {
   'gps.network.detail': 'Der übliche Port von gpsd ist 2947.',
   'gps.baud.auto': 'Auto',
   'gps.baud.detail':
-    '4800 ist der NMEA-Standard. Die meisten USB-Empfänger nehmen 9600. „Auto“ versucht beide, bis einer passt.',
+    '4800 ist der NMEA-Standard. Die meisten USB-Empfänger nehmen 9600. „Auto“ probiert beide, bis es klappt.',
   'gps.status.off': 'Nicht eingerichtet',
   'gps.status.connecting': '{port} wird geöffnet…',
   'gps.status.unavailable': '{port} lässt sich nicht öffnen. Neuer Versuch folgt.',
