@@ -21,7 +21,7 @@ export const links: MessageCatalog = {
   'channel.missing.title': 'Kanal',
   'channel.missing.body': 'Diesen Kanal gibt es nicht mehr.',
   'channel.goneOnly':
-    'Keinen der hierfür gewählten Kanäle gibt es noch, daher wird keiner benutzt. Wählen Sie einen anderen.',
+    'Die hierfür gewählten Kanäle gibt es alle nicht mehr, daher wird keiner benutzt. Wählen Sie einen anderen.',
   'channel.displaces': 'Einschalten schaltet {other} aus: nur eine Verbindung der Art {type} zugleich',
   'channel.inSet': 'Dieser Kanal ist in Betrieb',
   'channel.offDetail': 'Aus · nicht verbunden, hier wird nicht gesendet',
@@ -214,7 +214,7 @@ export const links: MessageCatalog = {
   'channel.usb.baud.help':
     '9600 für einen TNC-X, einen TNC-Pi oder den eingebauten TNC eines Kenwood. Ein TNC mit eigenem USB (ein Mobilinkd TNC4) beachtet das gar nicht. Stimmt der Wert an einem Kabel nicht, steht zwar die Verbindung, liefert aber nur Dekodierfehler.',
   'channel.usb.dtr': 'DTR setzen',
-  'channel.usb.dtr.on': 'Ein für {device}: wird geöffnet, als hinge ein Terminal daran',
+  'channel.usb.dtr.on': 'Eingeschaltet für {device}: wird geöffnet, als hinge ein Terminal daran',
   'channel.usb.dtr.thisDevice': 'dieses Gerät',
   'channel.usb.dtr.off': 'Aus. Versuchen Sie das, wenn die Verbindung immer wieder abbricht',
   'channel.path': 'Pfad auf diesem Kanal',
@@ -222,11 +222,11 @@ export const links: MessageCatalog = {
   'channel.path.none': 'Keiner',
   'channel.path.custom': 'Eigener Pfad',
   'channel.path.info':
-    'Der Digipeater-Pfad, den dieses Funkgerät allem mitgibt, was Ihre Station darüber sendet: Baken, Nachrichten, Bestätigungen und Antworten auf Abfragen. Er gilt anstelle des Pfads einer Bake.\n\n„Wie die Station“ sendet den Pfad Ihrer Stationsbake. „Keiner“ sendet keinen Pfad, sodass nur Stationen mitlesen, die dieses Funkgerät direkt hören; auf Kurzwelle ist das richtig. „Eigener Pfad“ sendet den Pfad, den Sie hier eingeben.\n\nWas der Digipeater wiederholt und das IGate weiterleitet, ändert sich dadurch nicht, und ein Paket aus dem Paketeditor behält den Pfad, den Sie geschrieben haben.',
+    'Der Digipeater-Pfad, den dieses Funkgerät allem mitgibt, was Ihre Station darüber sendet: Baken, Nachrichten, Bestätigungen und Antworten auf Abfragen. Er gilt anstelle des Pfads einer Bake.\n\n„Wie die Station“ sendet den Pfad Ihrer Stationsbake. „Keiner“ sendet keinen Pfad. Dann empfängt Sie nur, wer dieses Funkgerät direkt hört; auf Kurzwelle ist das richtig. „Eigener Pfad“ sendet den Pfad, den Sie hier eingeben.\n\nWas der Digipeater wiederholt und das IGate weiterleitet, ändert sich dadurch nicht, und ein Paket aus dem Paketeditor behält den Pfad, den Sie geschrieben haben.',
   'channel.path.placeholder': 'WIDE2-1',
   'channel.path.station.detail': 'Sendet den Pfad Ihrer Stationsbake: {path}.',
   'channel.path.station.detailEmpty': 'Ihre Stationsbake hat keinen Pfad, also wird auch hier keiner gesendet.',
-  'channel.path.none.detail': 'Sendet keinen Pfad. Nur Stationen, die dieses Funkgerät direkt hören, lesen mit.',
+  'channel.path.none.detail': 'Sendet keinen Pfad. Dann empfängt Sie nur, wer dieses Funkgerät direkt hört.',
   'channel.path.custom.detail': 'Sendet diesen Pfad anstelle desjenigen der Station oder einer Bake.',
   'channel.path.hfFast':
     'Senden Sie auf Kurzwelle höchstens alle {minutes} Minuten eine Bake. Diese Baken werden auf diesem Kanal öfter gesendet: {beacons}.',

@@ -112,7 +112,7 @@ export const settings: MessageCatalog = {
   'settings.ota.qsl': 'Bestätigungsnachricht',
   'settings.ota.qslPlaceholder': 'Leer wird nur QSL gesendet',
   'settings.ota.qslNote':
-    'Steht am Anfang jedes QSL an einen Jäger. Während des Ops je Kontakt änderbar; leer wird ein bloßes QSL gesendet.',
+    'Steht am Anfang jeder QSL an einen Jäger. Während des Ops je Kontakt änderbar; leer wird eine bloße QSL gesendet.',
   'settings.ota.host': 'Kommentar zum eigenen Op',
   'settings.ota.hostPlaceholder': 'Beliebig: Ort, Frequenz, Gruß',
   'settings.ota.hostNote': 'Füllt das Kommentarfeld, wenn Sie auf Sendung gehen. Dort noch änderbar.',
@@ -227,7 +227,7 @@ export const settings: MessageCatalog = {
   'onboarding.step': 'Schritt {n} von {total}',
   'onboarding.position.body':
     'Geben Sie einen Ort ein oder wählen Sie ihn auf der Karte. Ihre Baken zeigen ihn allen, ein Punkt in der Nähe Ihrer Wohnung genügt also.',
-  'onboarding.position.later': 'Jetzt nicht',
+  'onboarding.position.later': 'Nicht jetzt',
   'onboarding.backup': 'Ich habe ein Backup',
   'onboarding.internet.title': 'Internet',
   'onboarding.internet.body': 'Zwei Dinge, die die App über das Internet tut. Beide liegen bei Ihnen.',
@@ -284,7 +284,7 @@ export const settings: MessageCatalog = {
   'onboarding.permissions.background': 'Im Hintergrund laufen',
   'onboarding.permissions.backgroundWhy':
     'Empfängt auch bei ausgeschaltetem Bildschirm weiter. Ohne das trennt Android die Verbindung.',
-  'onboarding.permissions.notAPermission': 'Keine Berechtigung',
+  'onboarding.permissions.notAPermission': 'Außerdem',
   'onboarding.permissions.usage': 'Nutzungsdaten teilen',
   'onboarding.permissions.usageWhy':
     'Welche Ansichten und Funktionen benutzt werden. Nicht Ihre Position und nicht Ihre Nachrichten.',
@@ -653,8 +653,8 @@ export const settings: MessageCatalog = {
   'about.restart.costNone':
     'Gerade ist nichts verbunden, es kostet Sie also nur ein paar Sekunden. Ihre Einstellungen und Unterhaltungen bleiben unberührt.',
   'about.thisBuild': 'Diese Version',
-  'about.build.runtime': 'Laufzeitumgebung {runtime}',
-  'about.build.channel': 'Kanal {channel}',
+  'about.build.runtime': 'Laufzeitumgebung: {runtime}',
+  'about.build.channel': 'Updatequelle: {channel}',
   'about.build.location.playServices': 'Standort über Google-Play-Dienste',
   'about.build.location.android': 'Standort über Android, ohne Google-Play-Dienste',
   'about.build.location.web': 'Standort über den Browser',
