@@ -27,7 +27,7 @@ export const messaging: MessageCatalog = {
   'thread.parts.missing': 'Teil {index} noch nicht empfangen',
   'thread.parts.missingRange': 'Teile {from} bis {to} noch nicht empfangen',
   'thread.parts.count': { one: '{count} Teil', other: '{count} Teile' },
-  'thread.parts.show': 'Jeden der {count} Teile zeigen',
+  'thread.parts.show': 'Alle {count} Teile einzeln zeigen',
   'thread.parts.hide': 'Die {count} Teile ausblenden',
   'thread.attempt': 'Versuch {n}/{max}',
   'thread.empty.title': 'Noch keine Nachrichten mit {peer}.',
@@ -60,22 +60,22 @@ export const messaging: MessageCatalog = {
   'thread.asIdentity': 'als {callsign}',
   'thread.menu.messageAs': 'Als {callsign} schreiben',
   'thread.menu.long': 'Lange Nachrichten an {callsign}',
-  'thread.menu.long.stationOn': 'Ein für diese Station.',
-  'thread.menu.long.stationOff': 'Aus für diese Station.',
+  'thread.menu.long.stationOn': 'Für diese Station eingeschaltet.',
+  'thread.menu.long.stationOff': 'Für diese Station ausgeschaltet.',
   'thread.menu.long.always': 'Ein. Einstellungen → Nachrichten steht auf „Immer“.',
   'thread.menu.long.heard': 'Ein. Diese Station hat Ihnen eine lange Nachricht gesendet.',
   'thread.menu.long.notHeard': 'Aus. Diese Station hat Ihnen noch keine lange Nachricht gesendet.',
   'thread.menu.long.off': 'Aus. Einstellungen → Nachrichten steht auf „Aus“.',
-  'thread.long.on': 'Lange Nachrichten an {callsign} sind an.',
+  'thread.long.on': 'Lange Nachrichten an {callsign} sind eingeschaltet.',
   'thread.long.title': 'Lange Nachrichten an {callsign}',
   'thread.long.subtitle': 'Bis zu 200 Zeichen in einer Nachricht. Manche Funkgeräte schneiden bei 67 ab.',
   'thread.long.option.default': 'Allgemeine Einstellung verwenden',
   'thread.long.option.default.off': 'Einstellungen → Nachrichten steht auf „Aus“.',
   'thread.long.option.default.auto': 'Einstellungen → Nachrichten steht auf „Automatisch“.',
   'thread.long.option.default.always': 'Einstellungen → Nachrichten steht auf „Immer“.',
-  'thread.long.option.on': 'Ein für diese Station',
+  'thread.long.option.on': 'Für diese Station ein',
   'thread.long.option.on.detail': 'Dieser Station bis zu 200 Zeichen in einer Nachricht senden.',
-  'thread.long.option.off': 'Aus für diese Station',
+  'thread.long.option.off': 'Für diese Station aus',
   'thread.long.option.off.detail': 'Nachrichten an diese Station bei 67 Zeichen teilen.',
   'thread.sendAs': 'Gesendet wird als {callsign}.',
   'thread.sendAs.change': 'Ändern',
@@ -95,7 +95,7 @@ export const messaging: MessageCatalog = {
   'thread.support.file.sending': 'Sendet…',
   'thread.support.file.confirmTitle': 'Supportdatei senden?',
   'thread.support.file.detail':
-    'Hängt das Protokoll der App, das jedes Kanals und Ihre wichtigsten Einstellungen an eine Nachricht hier. Die Protokolle enthalten die Pakete, die Ihre Funkgeräte gehört haben.',
+    'Hängt hier an eine Nachricht: das Protokoll der App, das jedes Kanals und Ihre wichtigsten Einstellungen. Die Protokolle enthalten die Pakete, die Ihre Funkgeräte gehört haben.',
   'thread.support.file.sent': 'Gesendet. Die Datei ist in dieser Unterhaltung.',
   'thread.support.file.body': 'Supportdatei angehängt.',
   'thread.bulletin.notice':
@@ -115,7 +115,7 @@ export const messaging: MessageCatalog = {
   'thread.composer.email': 'Per E-Mail antworten',
   'thread.email.notice': 'Geht als E-Mail über Winlink, Betreff: {subject}',
   'thread.email.noticeNoSubject': 'Geht als E-Mail über Winlink.',
-  'thread.email.busy': 'Winlink sendet gerade eine andere Nachricht. Diese kann danach gehen.',
+  'thread.email.busy': 'Winlink sendet gerade eine andere Nachricht. Diese können Sie danach senden.',
   'thread.email.login': 'Winlink fragt nach Ihrem Passwort.',
   'thread.email.openWinlink': 'Winlink öffnen',
   'thread.counter.left': 'noch {count}',
@@ -134,14 +134,14 @@ export const messaging: MessageCatalog = {
     'Sendet keine weiteren Kopien. Eine ist schon gesendet und lässt sich nicht zurückholen — Sie erfahren, was sie erreicht hat.',
   'thread.menu.retransmit': 'Noch einmal senden',
   'thread.menu.retransmit.answered':
-    'Schon beantwortet, daher wird sie als neue Nachricht gesendet. Diese behält ihren Verlauf.',
+    'Schon beantwortet, daher wird sie als neue Nachricht gesendet. Die alte behält ihren Verlauf.',
   'thread.menu.retransmit.restored':
-    'Aus einem Backup wiederhergestellt, daher wird sie als neue Nachricht gesendet. Diese behält ihren Verlauf.',
+    'Aus einem Backup wiederhergestellt, daher wird sie als neue Nachricht gesendet. Die alte behält ihren Verlauf.',
   'thread.restored.line': 'Aus einem Backup, seither nicht gesendet',
   'thread.menu.retransmit.unnumberedQueued':
     'Noch wurde nichts gesendet — damit senden Sie sie jetzt, statt auf eine Verbindung zu warten.',
   'thread.menu.retransmit.unnumbered':
-    'Ohne Nachrichtennummer gesendet, daher wird es eine neue Kopie — wieder ohne Nummer. Diese behält ihren Verlauf.',
+    'Ohne Nachrichtennummer gesendet, daher wird es eine neue Kopie — wieder ohne Nummer. Die alte behält ihren Verlauf.',
   'thread.menu.retransmit.cancelled': 'Nimmt den Abbruch zurück und sendet wieder.',
   'thread.menu.retransmit.failed': 'Sendet noch einmal und beginnt mit den Versuchen von vorn.',
   'thread.menu.retransmit.pending':
@@ -150,9 +150,9 @@ export const messaging: MessageCatalog = {
     one: 'Neuer Versuch, wenn {peer} gehört wird · noch ein Versuch',
     other: 'Neuer Versuch, wenn {peer} gehört wird · noch {count} Versuche',
   },
-  'thread.menu.retryWhenHeard': 'Wiederholen, wenn gehört',
+  'thread.menu.retryWhenHeard': 'Wiederholen, sobald gehört',
   'thread.menu.retryWhenHeard.detail':
-    'Wartet, bis {peer} auf Sendung gehört wird, und sendet dann noch einmal. Bis zu drei Versuche in zwei Wochen.',
+    'Wartet, bis {peer} wieder gehört wird, und sendet dann noch einmal. Bis zu drei Versuche in zwei Wochen.',
   'thread.menu.stopWaiting': 'Nicht mehr warten',
   'thread.menu.stopWaiting.detail': {
     one: 'Wartet nicht mehr auf {peer}. Ein Versuch war noch übrig.',
@@ -218,7 +218,7 @@ export const messaging: MessageCatalog = {
     'Eingeschaltet erscheinen die Teile einer langen Nachricht, gesendet oder empfangen, der Reihe nach als eine Nachricht ohne die Zähler. Unter dem Text steht für jeden Teil eine Zeile mit eigener Zeit und eigenem Status. Tippen Sie auf eine Zeile, um diesen Teil zu öffnen.\n\nAusgeschaltet erscheint jeder Teil für sich, mit seinem Zähler.\n\nGespeichert bleibt jeder Teil in beiden Fällen so, wie er ankam.',
   'messagesSettings.missed': 'Verpasste Nachrichten',
   'messagesSettings.missed.detail':
-    'Sie bekommen eine Benachrichtigung über Nachrichten an Ihr Rufzeichen, während die App weg ist, und finden sie hier, wenn sie wieder da ist.',
+    'Sie bekommen eine Benachrichtigung über Nachrichten an Ihr Rufzeichen, während die App nicht erreichbar ist, und finden sie hier, sobald sie es wieder ist.',
   'messagesSettings.numbering.title': 'Nachrichtennummer',
   'messagesSettings.intro':
     'Die Nummer am Ende einer Nachricht ist das, was die andere Station bestätigt. Daran erkennt diese App, dass eine Nachricht zugestellt wurde.',
@@ -240,8 +240,8 @@ export const messaging: MessageCatalog = {
   'messagesSettings.long.option.auto.detail': 'Nur an Stationen, die Ihnen eine lange Nachricht gesendet haben.',
   'messagesSettings.long.option.always.label': 'Immer',
   'messagesSettings.long.option.always.detail': 'An jede Station.',
-  'messagesSettings.long.stationsOn': 'Ein für {callsigns}',
-  'messagesSettings.long.stationsOff': 'Aus für {callsigns}',
+  'messagesSettings.long.stationsOn': 'Ein: {callsigns}',
+  'messagesSettings.long.stationsOff': 'Aus: {callsigns}',
   'messagesSettings.schedule.title': 'Wiederholungen',
   'messagesSettings.schedule.intro':
     'Eine nummerierte Nachricht wird wiederholt, bis sie bestätigt ist. Jede Wiederholung wartet ein Intervall länger als die vorige, höchstens fünf Minuten. Bei 30 Sekunden sind das 30, 60, 90, jeweils mit bis zu 5 Sekunden Zufall dazu.',
@@ -278,7 +278,7 @@ export const messaging: MessageCatalog = {
   'messagesSettings.sendVia.everywhere': 'Jeder verbundene Kanal, auch später hinzugefügte.',
   'messagesSettings.sendVia.named':
     'Nur die oben genannten Kanäle. Ist keiner davon verbunden, wartet eine Nachricht — sie weicht nicht auf einen anderen Kanal aus.',
-  'messagesSettings.retry.title': 'Wiederholen, wenn gehört',
+  'messagesSettings.retry.title': 'Wiederholen, sobald gehört',
   'messagesSettings.retry.intro':
     'Eine Nachricht, deren Versuche verbraucht sind, kann warten, bis ihre Station wieder gehört wird, und es dann noch einmal versuchen. Bis zu drei Versuche in zwei Wochen, so verteilt, dass sie nicht an einem Abend verbraucht sind.',
   'messagesSettings.notify.title': 'Browser-Benachrichtigungen',
@@ -303,14 +303,14 @@ export const messaging: MessageCatalog = {
     'Nachrichten an einen Gruppennamen, etwa den Ihres Vereins, statt an ein Rufzeichen. Bei Funkgeräten von Yaesu und Kenwood heißt das Group Code.',
   'messagesSettings.groups.row': 'Gruppen',
   'messagesSettings.groups.none': 'Keine',
-  'messagesSettings.groups.on': '{names} ein',
-  'messagesSettings.groups.off': '{names} aus',
+  'messagesSettings.groups.on': 'Ein: {names}',
+  'messagesSettings.groups.off': 'Aus: {names}',
   'messagesSettings.retry.ios':
     'iOS kann die App im Hintergrund anhalten. Wiederholungen, die in dieser Zeit fällig sind, folgen beim nächsten Öffnen.',
   'messagesSettings.retry.web':
     'Wiederholt wird nur, solange diese Seite offen ist. Was sonst fällig wird, folgt beim nächsten Öffnen.',
   'messageDetail.received.server':
-    'Dieses Gerät hat sie nicht gehört. Unser Server hörte sie auf APRS-IS, während die App weg war, und sie kam hinzu, als die App wieder da war.',
+    'Dieses Gerät hat sie nicht gehört. Unser Server hörte sie auf APRS-IS, während die App nicht erreichbar war, und sie kam hinzu, als die App wieder da war.',
   'messageDetail.title': 'Nachrichtendetails',
   'messageDetail.showInLog': 'Diese Nachricht im Paketprotokoll zeigen',
   'messageDetail.notFound': 'Nachricht nicht gefunden.',
@@ -341,7 +341,7 @@ export const messaging: MessageCatalog = {
     'die Station des Empfängers hat bestätigt, und die Bestätigung kam über Funk — der Funkweg steht in beide Richtungen.',
   'messageDetail.acked.is':
     'die Station des Empfängers hat bestätigt. Die Bestätigung kam über das Internet; das belegt die Zustellung, sagt aber nichts über den Funkweg.',
-  'messageDetail.acked.other': 'die Station des Empfängers hat bestätigt. Von Ende zu Ende belegt.',
+  'messageDetail.acked.other': 'die Station des Empfängers hat bestätigt. Damit ist der ganze Weg belegt.',
   'messageDetail.rejected.rf': 'der Empfänger hat sie ausdrücklich abgelehnt. Die Ablehnung kam über Funk.',
   'messageDetail.rejected.is': 'der Empfänger hat sie ausdrücklich abgelehnt. Die Ablehnung kam über das Internet.',
   'messageDetail.rejected.other': 'der Empfänger hat sie ausdrücklich abgelehnt.',
@@ -377,13 +377,13 @@ export const messaging: MessageCatalog = {
   'messageDetail.transmitting': 'Wird gesendet…',
   'messageDetail.retransmit': 'Noch einmal senden',
   'messageDetail.retryHint.answered':
-    '{peer} hat diese schon beantwortet, daher wird sie als neue Nachricht mit neuer Nummer gesendet und nicht als Kopie, die das andere Funkgerät als doppelt verwerfen würde. Diese Nachricht behält ihren Verlauf; die neue bekommt ihren eigenen.',
+    '{peer} hat diese schon beantwortet, daher wird sie als neue Nachricht mit neuer Nummer gesendet und nicht als Kopie, die das andere Funkgerät als doppelt verwerfen würde. Die alte behält ihren Verlauf; die neue bekommt ihren eigenen.',
   'messageDetail.retryHint.restored':
     'Aus einem Backup wiederhergestellt, daher wird sie als neue Nachricht gesendet, statt die alte fortzusetzen. Diese behält ihren Verlauf.',
   'messageDetail.retryHint.unnumberedQueued':
     'Noch wurde nichts gesendet. Damit senden Sie sie jetzt, statt auf eine Verbindung zu warten.',
   'messageDetail.retryHint.unnumbered':
-    'Sie wurde ohne Nachrichtennummer gesendet. Daher lässt sich keine Nummer wiederverwenden, an der das Funkgerät von {peer} eine Wiederholung erkennen könnte — sie wird als neue Nachricht gesendet, wieder ohne Nummer. Diese behält ihren Verlauf.',
+    'Sie wurde ohne Nachrichtennummer gesendet. Daher lässt sich keine Nummer wiederverwenden, an der das Funkgerät von {peer} eine Wiederholung erkennen könnte — sie wird als neue Nachricht gesendet, wieder ohne Nummer. Die alte behält ihren Verlauf.',
   'messageDetail.retryHint.failed': 'Sendet sofort noch einmal und beginnt mit den Versuchen von vorn.',
   'messageDetail.retryHint.other':
     'Sendet sofort noch einmal, ohne auf den nächsten geplanten Versuch zu warten, und zählt von vorn. Die Nachrichtennummer ({wireId}) bleibt: Hat {peer} die erste Kopie doch empfangen, passt die Bestätigung noch, und nichts kommt doppelt an.',
@@ -423,9 +423,9 @@ export const messaging: MessageCatalog = {
   'compose.title': 'Neue Nachricht',
   'compose.everyoneInRange': 'Alle in Reichweite',
   'compose.group': 'Gruppe {group}',
-  'compose.heardOnAir': 'Auf Sendung gehört',
+  'compose.heardOnAir': 'Gehört',
   'compose.mutedSuffix': ' · stumm',
-  'compose.alreadyTexting': 'Schreibt schon SMS',
+  'compose.alreadyTexting': 'SMS-Unterhaltungen',
   'compose.heardRecently': 'Kürzlich gehört',
   'compose.weatherStation': 'Wetterstation',
   'compose.station': 'Station',
@@ -473,7 +473,7 @@ export const messaging: MessageCatalog = {
   'templates.qsl': 'QSL',
   'templates.report': 'Rapport',
   'templates.monitoring': 'Auf Empfang',
-  'templates.qrx': 'Bereithalten',
+  'templates.qrx': 'Kurze Pause',
   'templates.eta': 'Ankunftszeit',
   'templates.mobile': 'Mobil',
   'templates.pota-qrv': 'POTA auf Sendung',
@@ -547,7 +547,7 @@ export const messaging: MessageCatalog = {
   'messages.empty.hidden.join': ' und ',
   'messages.empty.sms.body':
     'Über das SMS-Gateway gesendete SMS erscheinen hier als gewöhnliche Unterhaltungen. Beide Nummern müssen zuerst auf der Website des Gateways angemeldet sein.',
-  'messages.searchPlaceholder': 'Rufzeichen oder Text suchen',
+  'messages.searchPlaceholder': 'Rufzeichen, Text',
   'messages.notDelivered': 'Nicht zugestellt — zum Wiederholen tippen',
   'messages.notDelivered.mouse': 'Nicht zugestellt — zum Wiederholen klicken',
   'messages.notSent': 'Nicht gesendet',
@@ -631,7 +631,7 @@ export const messaging: MessageCatalog = {
     '?APRSS: der Kommentar Ihrer Stationsbake, als Status gesendet.\n?APRST: eine Nachricht mit dem Pfad, den die Abfrage bis zu Ihnen nahm.\n?IGATE: wie viele Nachrichten Ihr IGate über Funk gesendet hat und wie viele Stationen es direkt hört. Nur solange das IGate läuft.',
   'queries.answer': 'Positionsabfragen beantworten',
   'queries.answer.on':
-    'Eine Station, die ?APRSP sendet, bekommt eine Bake als Antwort: Ihre gewöhnliche Bake, auch mit Ihrer Unschärfe der Position. Häufigkeit begrenzt.',
+    'Eine Station, die ?APRSP sendet, bekommt eine Bake als Antwort: Ihre gewöhnliche Bake, mit der eingestellten Unschärfe der Position. Häufigkeit begrenzt.',
   'queries.answer.off': 'Aus: ?APRSP-Abfragen anderer Stationen werden ignoriert.',
   'queries.others': 'Andere Abfragen beantworten',
   'queries.others.on': 'Abfragen nach Status, Weg und IGate bekommen je ein Paket als Antwort. Häufigkeit begrenzt.',
@@ -641,7 +641,7 @@ export const messaging: MessageCatalog = {
   'queries.received.none': 'Noch keine empfangen.',
   'queries.outcome.answered': 'Mit einer Bake beantwortet',
   'queries.outcome.answeredReply': 'Beantwortet',
-  'queries.outcome.off': 'Nicht beantwortet: Antworten sind aus',
+  'queries.outcome.off': 'Nicht beantwortet: ausgeschaltet',
   'queries.outcome.rateLimited': 'Nicht beantwortet: zu häufig',
   'queries.outcome.otherCallsign': 'Nicht beantwortet: an {callsign} gesendet',
   'queries.outcome.noComment': 'Nicht beantwortet: kein Bakenkommentar',
@@ -780,9 +780,9 @@ export const messaging: MessageCatalog = {
   'retryOffer.title': 'Nicht zugestellt an {peer}',
   'retryOffer.message': '„{text}“',
   'retryOffer.body':
-    'Noch einmal versuchen, sobald {peer} wieder auf Sendung gehört wird? Bis zu drei Versuche in den nächsten zwei Wochen.',
-  'retryOffer.accept': 'Wiederholen, wenn gehört',
-  'threadFilterBar.show': 'Zeigen',
+    'Noch einmal versuchen, sobald {peer} wieder gehört wird? Bis zu drei Versuche in den nächsten zwei Wochen.',
+  'retryOffer.accept': 'Wiederholen, sobald gehört',
+  'threadFilterBar.show': 'Anzeigen',
   'threadFilterBar.default': 'STANDARD',
   'threadFilterBar.all': 'ALLE',
   'threads.waiting': {

@@ -220,8 +220,8 @@ export const serviceTexts: ServiceTexts = {
   'Typed instead of the number, as in @bobby.': 'Statt der Nummer eingegeben, wie in @bobby.',
   bobby: 'bobby',
   'Phone number': 'Telefonnummer',
-  'Forget a name': 'Namen vergessen',
-  'Forget a name that you have saved.': 'Einen gespeicherten Namen vergessen.',
+  'Forget a name': 'Namen löschen',
+  'Forget a name that you have saved.': 'Einen gespeicherten Namen löschen.',
   'Fetch my texts': 'Meine SMS holen',
   'Ask for the texts that arrived while you were off the air.':
     'Die SMS anfordern, die kamen, während Sie nicht auf Sendung waren.',
@@ -231,7 +231,7 @@ export const serviceTexts: ServiceTexts = {
   'A weather forecast by APRS message, for the position you have beaconed or for a place you name.':
     'Wettervorhersage als APRS-Nachricht, für Ihre letzte Bake oder einen Ort Ihrer Wahl.',
   'The United States only. Your own position needs a beacon first, else the answer is “Please send a position beacon so WxBOT can get your location”. A place that it doesn’t know is not refused but answered for your beaconed position, so check the town that the answer names.':
-    'Nur für die USA. Für die eigene Position braucht es vorher eine Bake, sonst kommt als Antwort „Please send a position beacon so WxBOT can get your location“. Kennt der Bot einen Ort nicht, lehnt er nicht ab, sondern antwortet für Ihre gebakte Position; achten Sie also auf den Ort in der Antwort.',
+    'Nur für die USA. Für die eigene Position braucht es vorher eine Bake, sonst kommt als Antwort „Please send a position beacon so WxBOT can get your location“. Kennt der Bot einen Ort nicht, lehnt er nicht ab, sondern antwortet für die Position Ihrer letzten Bake; achten Sie also auf den Ort in der Antwort.',
   'Forecast here': 'Vorhersage für hier',
   'The forecast for the position that you have beaconed last.': 'Die Vorhersage für die Position Ihrer letzten Bake.',
   When: 'Wann',
@@ -382,7 +382,7 @@ export const serviceTexts: ServiceTexts = {
   'List my shortcuts': 'Meine Kürzel auflisten',
   'The answer comes by email.': 'Die Antwort kommt per E-Mail.',
   'Remove a shortcut': 'Kürzel entfernen',
-  'Forget an address that you have saved.': 'Eine gespeicherte Adresse vergessen.',
+  'Forget an address that you have saved.': 'Eine gespeicherte Adresse löschen.',
   'Fetch my emails': 'Meine E-Mails holen',
   'Fetch the emails that are held for you, one every ten seconds.':
     'Die E-Mails holen, die für Sie aufbewahrt sind, alle zehn Sekunden eine.',
