@@ -5,6 +5,7 @@ import type { Thread } from '../../../storage';
 import type { SheetAction } from '../../../ui';
 import { ServiceAlerts } from '../../services/service-alerts';
 import type { ServiceRegistry } from '../../services/service-directory';
+import { useService } from '../../services/use-services';
 import type { Conversation } from './conversation';
 
 type Kept = Pick<Conversation, 'kind' | 'peer'>;
@@ -35,7 +36,8 @@ export function useServiceActions({ kind, peer }: Pick<Thread, 'kind' | 'peer'>)
   const t = useT();
   const router = useRouter();
   const registry = useEngineValue((engine) => engine.registry);
-  const sms = kind === 'sms' ? registry.get('sms') : null;
+  const smsService = useService('sms');
+  const sms = kind === 'sms' ? smsService : null;
   const isWith = (id: string) => kind === 'service' && registry.get(id)?.callsign === peer;
   const screen = (route: Href, label: string, detail: string) => [{ label, detail, onPress: () => router.push(route) }];
   return [
