@@ -443,7 +443,7 @@ export const links: MessageCatalog = {
   'digipeater.rules.detail':
     'Von oben nach unten geprüft. Die erste, die zum nächsten unbenutzten Hop passt, entscheidet.',
   'digipeater.rules.empty':
-    'Keine Regeln. Pakete an Ihr Rufzeichen werden trotzdem wiederholt – dafür braucht es nie eine Regel.',
+    'Keine Regeln. Pakete, deren Pfad Ihr Rufzeichen nennt, werden trotzdem wiederholt – dafür braucht es nie eine Regel.',
   'digipeater.rules.add': 'Regel hinzufügen',
   'digipeater.rules.remove': 'Entfernen',
   'digipeater.rule.enabled': 'Ein',
@@ -508,7 +508,7 @@ export const links: MessageCatalog = {
   'digipeater.blocker.noRfChannel': 'Schalten Sie zuerst einen Funkkanal ein. Über APRS-IS geht das nicht.',
   'digipeater.blocker.receiveOnly':
     'Ihr Funkkanal empfängt nur. Schalten Sie bei ihm das Senden ein, damit er wiederholen kann.',
-  'digipeater.blocker.noRules': 'Keine Regeln, daher werden nur Pakete an Ihr Rufzeichen wiederholt.',
+  'digipeater.blocker.noRules': 'Keine Regeln, daher werden nur Pakete wiederholt, deren Pfad Ihr Rufzeichen nennt.',
   'digipeater.blocker.noSources':
     'Die Stationsliste ist leer, daher kann nichts wiederholt werden. Fügen Sie ein Rufzeichen hinzu oder schalten Sie die Liste aus.',
   'digipeater.station': 'Station',
