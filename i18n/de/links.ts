@@ -21,7 +21,7 @@ export const links: MessageCatalog = {
   'channel.missing.title': 'Kanal',
   'channel.missing.body': 'Diesen Kanal gibt es nicht mehr.',
   'channel.goneOnly':
-    'Die hierfür gewählten Kanäle gibt es alle nicht mehr, daher wird keiner benutzt. Wählen Sie einen anderen.',
+    'Die hierfür gewählten Kanäle gibt es nicht mehr, daher wird keiner benutzt. Wählen Sie einen anderen.',
   'channel.displaces': 'Einschalten schaltet {other} aus: nur eine Verbindung der Art {type} zugleich',
   'channel.inSet': 'Dieser Kanal ist in Betrieb',
   'channel.offDetail': 'Aus · nicht verbunden, hier wird nicht gesendet',

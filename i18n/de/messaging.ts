@@ -95,7 +95,7 @@ export const messaging: MessageCatalog = {
   'thread.support.file.sending': 'Sendet…',
   'thread.support.file.confirmTitle': 'Supportdatei senden?',
   'thread.support.file.detail':
-    'Hängt hier an eine Nachricht: das Protokoll der App, das jedes Kanals und Ihre wichtigsten Einstellungen. Die Protokolle enthalten die Pakete, die Ihre Funkgeräte gehört haben.',
+    'Hängt hier das Protokoll der App, die Protokolle aller Kanäle und Ihre wichtigsten Einstellungen an eine Nachricht an. Die Protokolle enthalten die Pakete, die Ihre Funkgeräte gehört haben.',
   'thread.support.file.sent': 'Gesendet. Die Datei ist in dieser Unterhaltung.',
   'thread.support.file.body': 'Supportdatei angehängt.',
   'thread.bulletin.notice':
@@ -218,7 +218,7 @@ export const messaging: MessageCatalog = {
     'Eingeschaltet erscheinen die Teile einer langen Nachricht, gesendet oder empfangen, der Reihe nach als eine Nachricht ohne die Zähler. Unter dem Text steht für jeden Teil eine Zeile mit eigener Zeit und eigenem Status. Tippen Sie auf eine Zeile, um diesen Teil zu öffnen.\n\nAusgeschaltet erscheint jeder Teil für sich, mit seinem Zähler.\n\nGespeichert bleibt jeder Teil in beiden Fällen so, wie er ankam.',
   'messagesSettings.missed': 'Verpasste Nachrichten',
   'messagesSettings.missed.detail':
-    'Sie bekommen eine Benachrichtigung über Nachrichten an Ihr Rufzeichen, während die App nicht erreichbar ist, und finden sie hier, sobald sie es wieder ist.',
+    'Sie bekommen eine Benachrichtigung über Nachrichten an Ihr Rufzeichen, während die App nicht erreichbar ist, und finden sie hier, sobald die App wieder da ist.',
   'messagesSettings.numbering.title': 'Nachrichtennummer',
   'messagesSettings.intro':
     'Die Nummer am Ende einer Nachricht ist das, was die andere Station bestätigt. Daran erkennt diese App, dass eine Nachricht zugestellt wurde.',

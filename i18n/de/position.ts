@@ -174,7 +174,7 @@ export const position: MessageCatalog = {
   'emergency.armed': 'SCHARF — ZUM ABBRECHEN TIPPEN',
   'emergency.start': 'NOTBAKE JETZT SENDEN',
   'emergency.start.help':
-    'Sendet sofort und so lange, bis Sie den Notfall beenden. Drücken Sie nicht, verschwindet der Knopf von selbst.',
+    'Sendet sofort und so lange, bis Sie den Notfall beenden. Der Knopf verschwindet von selbst, wenn Sie ihn nicht drücken.',
   'emergency.callsign.placeholder':
     '{call} ist ein Platzhalter und kein Rufzeichen, daher kann keine Notbake gesendet werden.',
   'emergency.callsign.unusable':

@@ -141,7 +141,7 @@ export const settings: MessageCatalog = {
   'settings.mapCache.off': 'Aus — die Karte braucht überall ein Netzwerk',
   'settings.mapCache.on': 'Bis zu {size} angesehener Karte für offline',
   'settings.support': 'Quilvane Support',
-  'settings.support.detail': 'Fragen, Probleme, Ideen — mit Antwort',
+  'settings.support.detail': 'Fragen, Probleme, Ideen — Quilvane antwortet',
   'settings.backup': 'Backup',
   'settings.backup.detail': 'Einstellungen und Unterhaltungen sichern',
   'settings.packetLog': 'Paketlog',

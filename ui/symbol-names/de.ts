@@ -23,7 +23,7 @@ export const de: SymbolNames = {
   'p>': 'Auto',
   'p?': 'Dateiserver',
   'p@': 'Vorhergesagte Hurrikanbahn',
-  pA: 'Sanitätsposten',
+  pA: 'Erste-Hilfe-Station',
   pB: 'BBS',
   pC: 'Kanu',
   pE: 'Eyeball-QSO',
