@@ -563,7 +563,7 @@ export const stations: MessageCatalog = {
     'Messages, réglages, stations épinglées, stations avec une conversation, ainsi que vos propres indicatifs et objets ne sont jamais supprimés. TOUT conserve tout jusqu’à ce que vous l’effaciez. Au-delà de 20 000 stations entendues ou de 5 000 objets, les moins récemment entendus partent d’abord, quel que soit votre choix.',
   'filter.title': 'Filtre',
   'filter.appliesTo': 's’applique à la carte, aux stations et aux trames',
-  'filter.heardWithin': 'Entendues depuis',
+  'filter.heardWithin': 'Entendues il y a moins de',
   'filter.age.all': 'TOUT',
   'filter.heardVia': 'Entendues par',
   'filter.origin.all': 'TOUT',
