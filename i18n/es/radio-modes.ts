@@ -213,7 +213,7 @@ export const radioModes: MessageCatalog = {
   'files.channel': 'Radio',
   'files.noChannel':
     'Conecte primero un canal de radio. Los archivos salen por un TNC o por el módem de audio, nunca por internet.',
-  'files.qsy': 'Pase a una frecuencia aparte antes de transmitir.',
+  'files.qsy': 'Antes de transmitir, pase a otra frecuencia que esté libre.',
   'files.sendButton': 'Enviar archivo',
   'files.refused.callsign': 'Ponga primero su propio indicativo en Ajustes.',
   'files.refused.held': 'Otro dispositivo lleva ahora esta estación.',

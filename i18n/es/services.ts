@@ -212,7 +212,7 @@ export const services: MessageCatalog = {
     'Esto dice al bot que su op terminó y le quita del mapa en directo. Pulse otra vez para enviarlo.',
   'ota.there.morning': 'Allí es por la mañana',
   'ota.there.afternoon': 'Allí es por la tarde',
-  'ota.there.evening': 'Allí anochece',
+  'ota.there.evening': 'Allí es por la tarde-noche',
   'ota.there.night': 'Allí es de noche',
   'ota.fill.morning': 'buenos dias',
   'ota.fill.afternoon': 'buenas tardes',

@@ -383,7 +383,7 @@ export const settings: MessageCatalog = {
   'dashboard.detail.qsos': { one: '{count} QSO', other: '{count} QSO' },
   'dashboard.detail.hosts': { one: '{count} activador', other: '{count} activadores' },
   'dashboard.detail.chasers': { one: '{count} cazador', other: '{count} cazadores' },
-  'dashboard.detail.new': 'nuevas {count}',
+  'dashboard.detail.new': 'nuevas: {count}',
   'dashboard.detail.onRf': '{count} por RF',
   'dashboard.part.rf': 'RF {count}',
   'dashboard.part.internet': 'internet {count}',
