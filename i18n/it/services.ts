@@ -134,7 +134,7 @@ export const services: MessageCatalog = {
     'Da internet: letto dal sito Quorvik. Si aggiorna da solo ogni {minutes} minuti finché questa schermata è aperta, e AGGIORNA lo legge subito. Mostra anche numero, punti e cacciatori di ogni op.',
   'ota.chase.opNumber': 'op {n}',
   'ota.profile.loading': 'Lettura del sito Quorvik…',
-  'ota.profile.none': 'Ancora nessuna pagina. Il sito Quorvik la crea quando ospita una op o va a caccia.',
+  'ota.profile.none': 'Ancora nessuna pagina. Il sito Quorvik la crea quando Lei ospita una op o va a caccia.',
   'ota.op.site': 'Dal sito Quorvik · letto {age}',
   'ota.op.site.stale': 'Ora non si è potuto leggere il sito Quorvik; questi sono gli ultimi dati letti.',
   'ota.contacts.siteMissing':
@@ -807,7 +807,7 @@ export const services: MessageCatalog = {
     'I Suoi risultati si leggono dal sito Quorvik via internet, che è disattivato in Impostazioni → Quorvik.',
   'otaRecord.loading': 'Lettura del sito Quorvik…',
   'otaRecord.none':
-    'Il sito Quorvik non ha ancora una pagina per la Sua stazione. La crea quando ospita una op o va a caccia.',
+    'Il sito Quorvik non ha ancora una pagina per la Sua stazione. La crea quando Lei ospita una op o va a caccia.',
   'otaRecord.failed': 'Non si sono potuti leggere i Suoi risultati dal sito Quorvik.',
   'otaRecord.refresh': 'Aggiorna',
   'otaRecord.stat.points': 'Punti',

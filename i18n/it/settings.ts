@@ -120,7 +120,7 @@ export const settings: MessageCatalog = {
   'settings.ota.chase': 'Messaggio di chiamata',
   'settings.ota.chasePlaceholder': 'Se vuoto, chiama con un semplice 73',
   'settings.ota.chaseNote':
-    'La casella del messaggio comincia così quando chiama un host. Modificabile prima di ogni chiamata.',
+    'La casella del messaggio comincia così quando Lei chiama un host. Modificabile prima di ogni chiamata.',
   'settings.analytics': 'Condividi i dati d’uso',
   'settings.analytics.on': 'Quali schermate e funzioni vengono usate',
   'settings.analytics.off': 'Non si invia nulla, e ciò che era in coda è stato eliminato',
@@ -389,7 +389,7 @@ export const settings: MessageCatalog = {
   'dashboard.detail.qsos': { one: '{count} QSO', other: '{count} QSO' },
   'dashboard.detail.hosts': { one: '{count} host', other: '{count} host' },
   'dashboard.detail.chasers': { one: '{count} cacciatore', other: '{count} cacciatori' },
-  'dashboard.detail.new': 'nuove {count}',
+  'dashboard.detail.new': 'nuove: {count}',
   'dashboard.detail.onRf': '{count} in RF',
   'dashboard.part.rf': 'RF {count}',
   'dashboard.part.internet': 'internet {count}',

@@ -492,7 +492,7 @@ export const stations: MessageCatalog = {
   'packetLog.export.note':
     'Ogni pacchetto come ricevuto, un oggetto JSON per riga. Non fa parte di Backup — sono i dati grezzi, e sono tanti.',
   'packetLog.wrote': 'Scritto {name}',
-  'packetLog.wrote.detail': '{count} pacchetti · {folder}',
+  'packetLog.wrote.detail': '{count} pacchetti in {folder}',
   'packetLog.downloaded': 'Scaricato {name}',
   'packetLog.downloaded.detail': '{count} pacchetti',
   'packetLog.chosenFolder': 'la cartella scelta',
