@@ -2,7 +2,7 @@ import type { MessageCatalog } from '../catalog';
 
 export const position: MessageCatalog = {
   'beacon.stationUndeletable':
-    '局のビーコンは削除できません。この局が誰かを示すために必要です。送信を止めるには、上でオフにしてください。',
+    '局のビーコンは削除できません。どの局かを示すために必要です。送信を止めるには、上でオフにしてください。',
   'beacon.title': 'ビーコン',
   'beacon.station': '局のビーコン',
   'beacon.gone': 'このビーコンはもうありません。',
@@ -54,7 +54,7 @@ export const position: MessageCatalog = {
   'beacon.precision.summary': '{width} のぼかし',
   'beacon.describe.object': 'オブジェクト {name}',
   'beacon.describe.position': '位置',
-  'beacon.describe.smart': 'スマート間隔',
+  'beacon.describe.smart': 'スマート',
   'beacon.describe.fixed': '固定位置',
   'beacon.describe.channels': { one: '{count} チャンネルのみ', other: '{count} チャンネルのみ' },
   'beacon.describe.rfOnly': 'RF のみ',
@@ -98,10 +98,10 @@ export const position: MessageCatalog = {
   'beacon.delete': 'このビーコンを削除',
   'beacon.section.type': '種類',
   'beacon.section.rate': '間隔',
-  'beacon.section.identity': '識別',
+  'beacon.section.identity': '識別情報',
   'beacon.callsign': 'コールサイン',
   'beacon.callsign.station.info':
-    '送信するものにはすべてこれが付きます。局に合う SSID を付けてください。ハンディ機は-7、車は-9、スマートフォンは-13 です。別の SSID やクラブ局でビーコンを送るには、ビーコンを追加してください。',
+    '送信するものにはすべてこれが付きます。局に合う SSID を付けてください。ハンディ機は -7、車は -9、スマートフォンは -13 です。別の SSID やクラブ局でビーコンを送るには、ビーコンを追加してください。',
   'beacon.callsign.other.info':
     'このビーコンはこのコールサインで送信します。空欄なら、ご自分の局のコールサインを使います。別の SSID（車なら N0CALL-9）や、イベントのオブジェクトにクラブ局のコールサインを使うときに設定してください。',
   'beacon.object': 'オブジェクト名',
@@ -285,7 +285,7 @@ export const position: MessageCatalog = {
   'beaconNow.noPosition': '位置はまだ不明',
   'beaconNow.sentAt': '{time} に送信しました',
   'beaconNow.lastAt': '前回 {time}',
-  'beaconNow.next': '次は{countdown}後{turn} · {interval}',
+  'beaconNow.next': '次は {countdown} 後{turn} · {interval}',
   'beaconNow.dueNow': '次はまもなくです',
   'beaconNow.dueNow.turn': '次はまもなく、または曲がったとき',
   'beaconNow.takeOver': '引き継ぐ',
