@@ -1,14 +1,14 @@
 import type { MessageCatalog } from '../catalog';
 
 export const thisStation: MessageCatalog = {
-  'thisStation.awaited': '無線局を探しています',
+  'thisStation.awaited': 'ご自分の局を探しています',
   'thisStation.awaited.detail': '応答がありません。起動していますか？起動すれば、このページは自動的に続きます。',
-  'thisStation.turnedAway': '無線局がこのブラウザを認識しなくなりました',
+  'thisStation.turnedAway': 'ご自分の局がこのブラウザを認識しなくなりました',
   'thisStation.turnedAway.detail':
     'Quilvane のフォルダーで「{start}」と入力してください。別のブラウザが開いたときは、ターミナルに表示されたアドレスをこのブラウザにコピーしてください。',
-  'thisStation.lost': '無線局が応答しません',
+  'thisStation.lost': 'ご自分の局が応答しません',
   'thisStation.lost.detail': '応答があれば、このウィンドウは自動的に続きます。',
-  'thisStation.renewed': '無線局が新しいバージョンを起動しています',
+  'thisStation.renewed': 'ご自分の局が新しいバージョンを起動しています',
   'thisStation.renewed.detail': 'このウィンドウはまもなく自動的に続きます。',
   'thisStation.mended': 'この局の記録ファイルが壊れていました',
   'thisStation.mended.detail': 'ファイルは {file} として残してあります。読み取れた内容で続けます。',
