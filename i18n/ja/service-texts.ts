@@ -525,10 +525,10 @@ export const serviceTexts: ServiceTexts = {
     'ご自分の位置は、外部の位置サービスが受け取った最後のビーコンによります。先にビーコンを送ってください。位置が見つからないと返ったら、そのサービスに一度も届いていません。レピーターは 1 局につき 1 通で、コールサイン、周波数、シフト、トーン、距離、方角が届きます。',
   'Nearest repeaters': '最寄りのレピーター',
   'Find the repeaters nearest to you.': '近くのレピーターを探します。',
-  'Leave empty for 2 m, the default.': '空欄なら 2 m です。',
+  'Leave empty for 2 m, the default.': '指定しなければ 2 m です。',
   '1.25 m': '1.25 m',
   Capability: '機能',
-  'Leave empty for any repeater.': '空欄なら、すべてのレピーターです。',
+  'Leave empty for any repeater.': '指定しなければ、すべてのレピーターです。',
   EchoLink: 'EchoLink',
   'All-in-One Bot': '万能ボット',
   'Weather, sun and moon times, satellite passes and station lookups from one bot.':
