@@ -27,8 +27,8 @@ export const messaging: MessageCatalog = {
   'thread.parts.missing': '{index} 番目がまだ届いていません',
   'thread.parts.missingRange': '{from} 番目から {to} 番目がまだ届いていません',
   'thread.parts.count': { one: '{count} 分割', other: '{count} 分割' },
-  'thread.parts.show': '{count} 件の分割を個別に表示',
-  'thread.parts.hide': '{count} 件の分割を隠す',
+  'thread.parts.show': '分割メッセージ {count} 件を個別に表示',
+  'thread.parts.hide': '分割メッセージ {count} 件を隠す',
   'thread.attempt': '送信 {n}/{max} 回目',
   'thread.empty.title': '{peer} とのメッセージはまだありません。',
   'thread.empty.body':
@@ -44,7 +44,7 @@ export const messaging: MessageCatalog = {
   'thread.action.changeAliasDetail': 'ゲートウェイでの別名を変更または削除します。現在は @{alias} です。',
   'thread.action.saveAlias': 'SMS の別名として保存',
   'thread.action.saveAliasDetail':
-    'どの無線機からでも、{number} の代わりに@名前で送れるようになります。ゲートウェイに送信されます。',
+    'どの無線機からでも、{number} の代わりに @名前 で送れるようになります。ゲートウェイに送信されます。',
   'thread.action.gatewayOptions': '{name} のオプション',
   'thread.action.gatewayOptionsDetail': '保存した名前、受け取れなかった SMS、ゲートウェイ独自のコマンド。',
   'thread.action.winlink': 'Winlink メールボックス',
@@ -141,7 +141,7 @@ export const messaging: MessageCatalog = {
   'thread.menu.retransmit.cancelled': '中止を取り消して、もう一度送信します。',
   'thread.menu.retransmit.failed': 'もう一度送信し、再送スケジュールを最初から始めます。',
   'thread.menu.retransmit.pending':
-    '次の予定を待たずに、すぐにもう一度送信します。同じメッセージ ID を使うため、遅れて届いた ACK も対応します。',
+    '次の予定を待たずに、すぐにもう一度送信します。同じメッセージ ID を使うため、遅れて届いた ACK も有効です。',
   'thread.watch.line': {
     one: '{peer} を受信したら再送 · 残り 1 回',
     other: '{peer} を受信したら再送 · 残り {count} 回',
@@ -216,7 +216,7 @@ export const messaging: MessageCatalog = {
     'アプリが動いていない間に届いたご自分宛てのメッセージを通知し、アプリが戻ったときにここに表示します。',
   'messagesSettings.numbering.title': 'メッセージ番号',
   'messagesSettings.intro':
-    'メッセージの末尾の番号に対して、相手局が受信確認を返します。アプリはこれで送達を知ります。',
+    'メッセージの末尾の番号に対して、相手局が受信確認を返します。アプリは、これで届いたかどうかを判断します。',
   'messagesSettings.option.replyAck.label': 'Reply-ack',
   'messagesSettings.option.replyAck.detail': '返信に受信確認を含めるので、別の ACK は送りません。',
   'messagesSettings.option.numbered.label': '番号付き',
@@ -351,9 +351,9 @@ export const messaging: MessageCatalog = {
   'messageDetail.waiting.attempt': '送信 {n}/{max} 回目',
   'messageDetail.waiting.lastTry': '最終送信 {time}',
   'messageDetail.waiting.nextAnyMoment': 'まもなく再送',
-  'messageDetail.waiting.nextIn': '次の再送まで{countdown}',
+  'messageDetail.waiting.nextIn': '次の再送まで {countdown}',
   'messageDetail.waiting.noMore': '再送の予定はありません',
-  'messageDetail.waiting.givesUpIn': '再送は終了、あと{countdown}で未達になります',
+  'messageDetail.waiting.givesUpIn': '再送は終了、あと {countdown} で未達になります',
   'messageDetail.stopSending': '送信を中止',
   'messageDetail.stopHint.notSent': 'まだ何も送信されていないので、完全に中止できます。',
   'messageDetail.stopHint.sent':
@@ -369,7 +369,7 @@ export const messaging: MessageCatalog = {
     'メッセージ番号なしで送ったため、再利用する ID がなく、{peer} の無線機は再送と判断できません — 今回も番号なしの新しいメッセージとして送信します。このメッセージの履歴は残ります。',
   'messageDetail.retryHint.failed': 'すぐにもう一度送信し、再送スケジュールを最初から始めます。',
   'messageDetail.retryHint.other':
-    '次の予定を待たずにすぐもう一度送信し、回数を数え直します。同じメッセージ ID（{wireId}）を使うため、{peer} が最初の送信を受信していれば ACK が対応し、二重に届くことはありません。',
+    '次の予定を待たずにすぐもう一度送信し、回数を数え直します。同じメッセージ ID（{wireId}）を使うため、{peer} が最初の送信を受信していれば ACK はそのまま有効で、二重に届くことはありません。',
   'messageDetail.received': '受信',
   'messageDetail.received.decoded': '{peer} が送信したパケットからデコードしました。',
   'messageDetail.received.rf': 'ご自分の無線機が電波で直接受信しました。',
@@ -429,7 +429,7 @@ export const messaging: MessageCatalog = {
   'compose.to': '宛先 — {recipient}',
   'compose.recipient.callsign': 'コールサイン',
   'compose.recipient.group': 'グループ（省略可）',
-  'compose.invalid.callsign': 'コールサインが無効です — 6 文字まで、必要なら 0〜15 の-SSID を付けます。',
+  'compose.invalid.callsign': 'コールサインが無効です — 6 文字まで、必要なら 0〜15 の -SSID を付けます。',
   'compose.invalid.group': 'グループ名は英数字 5 文字までです — 一般のブレティンなら空欄にしてください。',
   'compose.heardNone': '一致する局はまだ受信していません。上のコールサインに直接メッセージを送ることはできます。',
   'compose.gateway.more': '保存した名前、ヘルプ、このゲートウェイでできるその他のこと。',
@@ -492,7 +492,7 @@ export const messaging: MessageCatalog = {
   'templatesEdit.label': '名前',
   'templatesEdit.text': 'メッセージ',
   'templatesEdit.cursor': 'ここにカーソル',
-  'templatesEdit.cursor.detail': '{}は、定型文を使うときにカーソルが入る位置です。',
+  'templatesEdit.cursor.detail': '{} は、定型文を使うときにカーソルが入る位置です。',
   'templatesEdit.count': '{count} / {max}',
   'templatesEdit.over': '{max} 文字を超えているため、分割して送られることがあります。',
   'templatesEdit.group': 'グループ',
@@ -553,7 +553,7 @@ export const messaging: MessageCatalog = {
   'messages.empty.hidden.title': '選んだ種類には何もありません。',
   'messages.empty.quiet.title': 'まだ何もありません — チャンネルは静かです。',
   'messages.empty.quiet.body':
-    '裏でパケットを受信しています。ご自分のコールサイン宛てのメッセージはここに届きます。受信できる局ならどことでも会話を始められます。',
+    'バックグラウンドでパケットを受信しています。ご自分のコールサイン宛てのメッセージはここに届きます。受信できる局ならどことでも会話を始められます。',
   'messages.screenTitle': 'メッセージ',
   'threadAction.unmute': 'ミュート解除',
   'threadAction.mute': 'ミュート',
@@ -591,7 +591,7 @@ export const messaging: MessageCatalog = {
   'identities.gone': 'このコールサインはもう一覧にありません。',
   'identities.callsign': 'コールサイン',
   'identities.callsign.info':
-    'N0CALL-10 のような、ご自分のコールサインの別 SSID です。N0CALL-*ですべての SSID になります。このデバイスはそこに宛てたメッセージを受信しますが、位置は送信しません。',
+    'N0CALL-10 のような、ご自分のコールサインの別 SSID です。N0CALL-* ですべての SSID になります。このデバイスはそこに宛てたメッセージを受信しますが、位置は送信しません。',
   'identities.ack': '受信確認を返す',
   'identities.ack.detail': 'メッセージが届いたら、このコールサインとして受信確認を送ります。',
   'identities.merge': '会話をまとめる',
@@ -645,7 +645,7 @@ export const messaging: MessageCatalog = {
   'messageGroups.problem.exists': 'そのグループはすでに一覧にあります。',
   'messageGroups.worldwide':
     'ALL、CQ、QST は Yaesu の無線機に最初から入っています。APRS-IS 経由ではグループに世界中のメッセージが届くため、グループのページで無線のみの受信を選べます。',
-  'saveAlias.caption.change': 'ゲートウェイには現在@{name} として登録されています。',
+  'saveAlias.caption.change': 'ゲートウェイには現在 @{name} として登録されています。',
   'saveAlias.note': '以後、@{name} への SMS がこの番号に届きます。',
   'saveAlias.title.change': '{number} の SMS の別名を変更',
   'saveAlias.title.new': '{number} を SMS の別名として保存',
@@ -677,7 +677,7 @@ export const messaging: MessageCatalog = {
   'messageGroup.remove': '{group} を削除',
   'messageGroup.remove.title': '{group} を削除しますか？',
   'messageGroup.remove.body': '受信を止め、一覧から外します。ルームとメッセージは残ります。',
-  'blocked.ssidNote': 'ブロックは SSID ごとです。`N0CALL-9`をブロックしても`N0CALL-7`は対象になりません。',
+  'blocked.ssidNote': 'ブロックは SSID ごとです。`N0CALL-9` をブロックしても `N0CALL-7` は対象になりません。',
   'blocked.title': 'ブロック中',
   'blocked.what.detail':
     'ブロックした局のメッセージは破棄し、受信確認も返しません。パケットはログと地図に表示されます。',
