@@ -17,7 +17,7 @@ export const position: MessageCatalog = {
   'beacon.overlay.info':
     'シンボルの上に描く英字 1 文字か数字 1 桁です。デジピーターの 1 はフィルイン、車の E は電気自動車を表します。入力するとオーバーレイ用の絵に変わるシンボルもあり、消すと元に戻ります。',
   'beacon.overlay.placeholder': 'なし',
-  'beacon.overlay.invalid': 'A〜Z の英字か、0〜9 の数字です。',
+  'beacon.overlay.invalid': '半角の A〜Z の英字か、0〜9 の数字です。',
   'beacon.overlay.unavailable': 'このシンボルにはオーバーレイを付けられません。',
   'beacon.commentPlaceholder': 'コメント（省略可、毎回のビーコンに付きます）',
   'beacon.comment': 'ビーコンのコメント',
@@ -32,7 +32,7 @@ export const position: MessageCatalog = {
   'place.placeholder': '市町村、PM95vq、35.68, 139.77',
   'place.noTown': 'その名前の市町村は見つかりません。近くの大きな市町村で試してください。',
   'place.unreadable':
-    '市町村名、PM95vq のようなグリッドロケーター、または 35.68, 139.77 のような緯度と経度を入力してください。',
+    '市町村名、PM95vq のようなグリッドロケーター、または 35.68, 139.77 のような緯度と経度を、英数字は半角で入力してください。',
   'place.map': '場所を選ぶ地図',
   'place.set': '位置を設定',
   'place.set.title': '局はどこにありますか？',
@@ -125,7 +125,7 @@ export const position: MessageCatalog = {
   'beacon.phg.info':
     'PHG は、固定アンテナを 4 桁で表します。送信出力、平均地上高、利得、指向性です。パケットの速度と方向の場所に入るため、どちらか一方を使ってください。',
   'beacon.phg.invalid':
-    'ちょうど 4 桁が必要です：出力（0〜9、ワット = 数字²）、高さ（10×2ⁿ ft）、利得（dBi）、方向（n×45°、0 = 無指向性）。',
+    'ちょうど 4 桁の半角数字が必要です：出力（0〜9、ワット = 数字²）、高さ（10×2ⁿ ft）、利得（dBi）、方向（n×45°、0 = 無指向性）。',
   'beacon.path.info':
     '空欄なら中継されず、直接の受信だけになります。移動局の標準は WIDE1-1, WIDE2-1、固定局は通常 WIDE2-1 だけにします。',
   'beacon.path.info.station': '送信するメッセージと ACK もこのパスを使います。',
@@ -144,8 +144,8 @@ export const position: MessageCatalog = {
   'beacon.error.setFixedLocation': '固定位置を設定してください',
   'beacon.error.intervalTooShort': '間隔は 10秒以上にしてください',
   'beacon.error.invalidCallsign': 'ビーコンのコールサインが無効です',
-  'beacon.error.phgDigits': 'PHG はちょうど 4 桁にしてください',
-  'beacon.error.frequencyInvalid': '周波数は MHz の数字にしてください',
+  'beacon.error.phgDigits': 'PHG はちょうど 4 桁の半角数字にしてください',
+  'beacon.error.frequencyInvalid': '周波数は MHz の半角数字にしてください',
   'beacon.fixed.mapHint': '地図をタップして位置を設定します。',
   'beacon.fixed.mapHint.mouse': '地図をクリックして位置を設定します。',
   'emergency.title': '緊急ビーコン',

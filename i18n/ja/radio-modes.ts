@@ -295,7 +295,7 @@ export const radioModes: MessageCatalog = {
   'files.view.textCut': 'ここには先頭だけを表示しています。全体を見るには、保存か共有をしてください。',
   'files.offer.at': '{time} に申し出',
   'files.offer.expired': '期限が切れました。{from} にもう一度送るよう頼んでください。',
-  'files.toHint': 'N0CALL-9 のように、正確なコールサインと SSID を入力してください。',
+  'files.toHint': 'N0CALL-9 のように、正確なコールサインと SSID を半角で入力してください。',
   'files.sendHint': '相手局は、同じ周波数で Quilvane を開いている必要があります。',
   'files.textOnly': 'この無線機の接続はテキスト専用で、ファイルは送れません。',
   'files.openRadio': '「無線」を開く',

@@ -245,8 +245,8 @@ export const settings: MessageCatalog = {
   'onboarding.identity.ssidHint':
     'SSID は省略できます。局の種類を表し、通常、スマートフォンは -13、ハンディ機は -7、車は -9 です。',
   'onboarding.identity.problem.characters':
-    '電波で送れるのは、英字、数字、SSID の前のハイフンだけです。空白や /P、/M などは使えません。',
-  'onboarding.identity.problem.length': 'ハイフンの前は、英数字 1〜6 文字です。',
+    '電波で送れるのは、半角の英字、数字、SSID の前のハイフンだけです。全角文字、空白、/P、/M などは使えません。',
+  'onboarding.identity.problem.length': 'ハイフンの前は、半角英数字 1〜6 文字です。',
   'onboarding.identity.problem.ssid': 'ハイフンの後は SSID で、0〜15 の数字です。',
   'onboarding.identity.problem.placeholder':
     'N0CALL、NOCALL、MYCALL は仮のもので、コールサインではありません。ご自分のコールサインを入力してください。',
