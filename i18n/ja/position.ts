@@ -166,7 +166,7 @@ export const position: MessageCatalog = {
   'emergency.hold.help': '3秒間長押ししてから、表示される送信ボタンを押してください。途中で離すと取り消します。',
   'emergency.armed': '準備完了 — タップで取り消し',
   'emergency.start': '緊急信号の送信を始める',
-  'emergency.start.help': 'すぐに送信し、解除するまで続けます。何もしなければ自動的に取り消します。',
+  'emergency.start.help': 'すぐに送信し、解除するまで続けます。ボタンを押さなければ、自動的に取り消されます。',
   'emergency.callsign.placeholder': '{call} は仮のもので、コールサインではないため、緊急ビーコンを送信できません。',
   'emergency.callsign.unusable': '使えるコールサインが設定されていないため、緊急ビーコンを送信できません。',
   'emergency.callsign.fix': '「無線」の「局の情報」でご自分のコールサインを設定してから、ここに戻ってください。',

@@ -42,8 +42,8 @@ export const serviceTexts: ServiceTexts = {
   'Details of a host who is on the air.': '運用中のホストの詳しい情報です。',
   'Chase an op': '運用をチェイス',
   'List the hosts who are on the air now.': 'いま運用中のホストの一覧です。',
-  'Confirm a contact': '交信を確認',
-  'Confirm the contact with a chaser and log it.': 'チェイサーとの交信を確認し、ログに残します。',
+  'Confirm a contact': 'QSL を送る',
+  'Confirm the contact with a chaser and log it.': 'チェイサーに QSL を送り、交信をログに残します。',
   'Not needed. The chaser receives it after “DE”, your callsign and “QSL”.':
     '省略できます。チェイサーには「DE」、ご自分のコールサイン、「QSL」に続けて届きます。',
   'Extend my op': '運用を延長',

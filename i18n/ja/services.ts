@@ -961,7 +961,7 @@ export const services: MessageCatalog = {
   'services.spots.title': '移動運用スポット',
   'services.spots.detail':
     '公園や山頂からの移動運用を APRS でスポットし、運用中の局を見ます。POTA、SOTA、WWFF、SiOTA。',
-  'services.yours': '自分',
+  'services.yours': '自分の',
   'services.unconfirmed': '未確認',
   'services.commandCount': { one: 'コマンド {count} 件', other: 'コマンド {count} 件' },
   'services.screenTitle': 'サービス',

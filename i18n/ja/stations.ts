@@ -365,7 +365,7 @@ export const stations: MessageCatalog = {
   'packetDetail.field.micE': 'Mic-E',
   'packetDetail.field.defines': '定義',
   'packetDetail.note.defines': '{callsign} のテレメトリーの名前',
-  'packetDetail.field.timestamp': '送信時刻',
+  'packetDetail.field.timestamp': '記載時刻',
   'packetDetail.note.timestamp': '送信側の時計なので、ずれていることがあります',
   'packetDetail.note.fromYou': '現在地から{bearing}へ {distance}',
   'packetDetail.field.course': '進行方向',
