@@ -168,7 +168,8 @@ export const position: MessageCatalog = {
     'Segure por três segundos e depois pressione o botão de transmitir que aparece. Soltar antes cancela.',
   'emergency.armed': 'PRONTA — TOQUE PARA CANCELAR',
   'emergency.start': 'TRANSMITIR EMERGÊNCIA',
-  'emergency.start.help': 'Transmite na hora e continua até você encerrar. Se você não pressionar, nada é transmitido.',
+  'emergency.start.help':
+    'Transmite na hora e continua até você encerrar. Se você não pressionar o botão, ele some sozinho e nada é transmitido.',
   'emergency.callsign.placeholder':
     '{call} é um exemplo, não um indicativo, então nenhuma baliza de emergência pode ser transmitida.',
   'emergency.callsign.unusable':

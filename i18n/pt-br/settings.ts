@@ -627,7 +627,7 @@ export const settings: MessageCatalog = {
   'about.desktopBundle.readyDetail':
     'Reinicie para aplicá-la agora. Senão, ela é aplicada na próxima vez que o app iniciar, ou antes, com a janela fechada e nenhum rádio conectado.',
   'about.webUpdate.ready': 'Uma versão mais nova está pronta',
-  'about.webUpdate.readyDetail': 'Recarregue a página para usá-la; nada se perde.',
+  'about.webUpdate.readyDetail': 'Recarregue a página para usar a nova versão; nada se perde.',
   'about.webUpdate.reload': 'RECARREGAR',
   'about.fallback': 'De volta à versão original',
   'about.fallback.detail':
