@@ -323,7 +323,7 @@ export const serviceTexts: ServiceTexts = {
   'Spot yourself to SOTA, POTA, WWFF and SiOTA through one APRS address, where there is no mobile coverage.':
     'Cep telefonunun çekmediği yerde, tek bir APRS adresiyle kendinizi SOTA, POTA, WWFF ve SiOTA’ya spotlayın.',
   'You must be registered where the spot goes, or that part is dropped silently: POTA spots go to the POTA spotting site and to ParksnPeaks, the others to ParksnPeaks. Every spot needs a comment. FT8 and FT4 go as DATA with the mode in the comment; anything else is answered with a connection error. One spot a minute. APTEST in the comment tests without posting. The service doesn’t remove duplicates, so a repeat posts a second spot.':
-    'Spotun gittiği yerde kayıtlı olmalısınız, yoksa o kısım sessizce düşer: POTA spotları POTA spot sitesine ve ParksnPeaks’e, ötekiler ParksnPeaks’e gider. Her spot yorum ister. FT8 ve FT4, modu yorumda belirtilerek DATA olarak gider; başka her şeye bağlantı hatası gelir. Dakikada bir spot. Yorumdaki APTEST, yayınlamadan dener. Servis tekrarları ayıklamaz; yinelenen spot iki kez çıkar.',
+    'Spotun gittiği yerde kayıtlı olmalısınız, yoksa o kısım sessizce düşer: POTA spotları POTA spot sitesine ve ParksnPeaks’e, ötekiler ParksnPeaks’e gider. Her spot yorum ister. FT8 ve FT4, modu yorumda belirtilerek DATA olarak gider; başka her şeye bağlantı hatası gelir. Dakikada bir spot. Yorumdaki APTEST, siteye koymadan dener. Servis tekrarları ayıklamaz; yinelenen spot iki kez çıkar.',
   'Post a spot': 'Spot yayınla',
   'Tell chasers where you are and on which frequency.': 'Avcılara nerede ve hangi frekansta olduğunuzu bildirir.',
   Programme: 'Program',
@@ -334,7 +334,7 @@ export const serviceTexts: ServiceTexts = {
   'Enter a frequency in MHz, for example 14.285.': 'Frekansı MHz olarak girin, örneğin 14.285.',
   Mode: 'Mod',
   'Data (FT8, FT4, RTTY)': 'Veri (FT8, FT4, RTTY)',
-  'QRT takes the spot down, and APTEST tests without posting.': 'QRT spotu kaldırır, APTEST yayınlamadan dener.',
+  'QRT takes the spot down, and APTEST tests without posting.': 'QRT spotu kaldırır, APTEST siteye koymadan dener.',
   'Recent spots': 'Son spotlar',
   'The latest spots of a programme, newest first.': 'Bir programın son spotları, en yenisi önce.',
   'Choose none for every mode.': 'Bütün modlar için bir şey seçmeyin.',
