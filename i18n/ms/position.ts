@@ -168,13 +168,13 @@ export const position: MessageCatalog = {
   'emergency.exactPosition':
     'Kedudukan tepat anda dihantar, tanpa mengira tetapan privasi lokasi — tujuan kecemasan ialah supaya anda ditemui.',
   'emergency.hold': 'TEKAN 3 SAAT UNTUK MENDAYAKAN',
-  'emergency.holding': 'TERUS TEKAN…',
+  'emergency.holding': 'JANGAN LEPASKAN…',
   'emergency.hold.help':
     'Tekan dan tahan selama tiga saat, kemudian tekan butang pancar yang muncul. Lepaskan awal untuk membatalkannya.',
   'emergency.armed': 'SEDIA — KETIK UNTUK BATAL',
   'emergency.start': 'MULA PANCARKAN KECEMASAN',
   'emergency.start.help':
-    'Memancar serta-merta dan berterusan sehingga anda menamatkannya. Terbatal sendiri jika anda tidak melakukan apa-apa.',
+    'Memancar serta-merta dan berterusan sehingga anda menamatkannya. Terbatal sendiri jika butang tidak ditekan.',
   'emergency.callsign.placeholder':
     '{call} hanya contoh, bukan callsign sebenar, jadi beacon kecemasan tidak dapat dipancarkan.',
   'emergency.callsign.unusable': 'Tiada callsign yang boleh digunakan, jadi beacon kecemasan tidak dapat dipancarkan.',
