@@ -167,7 +167,8 @@ export const position = {
     'Hold for three seconds, then press the transmit button that appears. Releasing early cancels.',
   'emergency.armed': 'ARMED — TAP TO CANCEL',
   'emergency.start': 'START TRANSMITTING EMERGENCY',
-  'emergency.start.help': 'Transmits at once and keeps going until you stand down. Cancels itself if you do nothing.',
+  'emergency.start.help':
+    'Transmits at once and keeps going until you stand down. The button goes away if you don’t press it.',
   'emergency.callsign.placeholder':
     '{call} is a placeholder, not a callsign, so no emergency beacon can be transmitted.',
   'emergency.callsign.unusable': 'No usable callsign is set, so no emergency beacon can be transmitted.',

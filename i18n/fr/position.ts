@@ -172,7 +172,7 @@ export const position: MessageCatalog = {
   'emergency.armed': 'ARMÉE — TOUCHER POUR ANNULER',
   'emergency.start': 'ÉMETTRE L’APPEL D’URGENCE',
   'emergency.start.help':
-    'Émet aussitôt et continue jusqu’à ce que vous y mettiez fin. S’annule si vous ne faites rien.',
+    'Émet aussitôt et continue jusqu’à ce que vous y mettiez fin. Le bouton disparaît si vous n’appuyez pas dessus.',
   'emergency.callsign.placeholder':
     '{call} est un exemple, pas un indicatif : aucune balise d’urgence ne peut être émise.',
   'emergency.callsign.unusable':
