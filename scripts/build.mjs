@@ -7,7 +7,8 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { getHeapStatistics } from 'node:v8';
 import { withProgress } from './progress.mjs';
-import { buildSettings, failureHere, failureOf, moveFolder, PROJECT } from './project.mjs';
+import { buildSettings, failureHere, moveFolder, PROJECT } from './project.mjs';
+import { failureOf } from './run-program.mjs';
 
 /** Builds the page and the host into `build/`, each only when one of its files or a build setting has changed since. */
 export async function buildWhatChanged() {

@@ -3,7 +3,7 @@
 import { command } from './command.mjs';
 import { installMissing } from './install.mjs';
 import { needlessExports } from './needless-exports.mjs';
-import { run } from './project.mjs';
+import { run } from './run-program.mjs';
 
 await command(async () => {
   await installMissing();

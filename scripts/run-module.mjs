@@ -1,5 +1,5 @@
 import { FOR_NODE } from './build.mjs';
-import { run } from './project.mjs';
+import { run } from './run-program.mjs';
 
 /** Runs what a module of the project exports by default, in a process of its own. Answers the exit code. */
 export async function runModule(path) {

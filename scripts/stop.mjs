@@ -1,8 +1,8 @@
 /** `npm stop [-- --data DIR]`: stops the station that runs on a data directory, also one that no terminal shows. */
 import { existsSync } from 'node:fs';
+import { databaseOpens } from './bindings.mjs';
 import { command, Failure } from './command.mjs';
 import { readHostOptions } from './host-options.mjs';
-import { databaseOpens } from './install.mjs';
 import { PROJECT } from './project.mjs';
 
 await command(async () => {

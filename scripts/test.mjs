@@ -6,7 +6,7 @@ import { buildWhatChanged } from './build.mjs';
 import { command } from './command.mjs';
 import { findChromium } from './find-chromium.mjs';
 import { installMissing } from './install.mjs';
-import { run } from './project.mjs';
+import { run } from './run-program.mjs';
 
 await command(async () => {
   await installMissing();
