@@ -1,8 +1,7 @@
 import { looksLikeCallsign, sanitizeMessageText, splitMessageText } from '../../core';
 import type { DeliveryState, Message } from '../../storage';
-import { readReply } from './bot-replies';
+import { LAPSE_MS, readReply } from './bot-replies';
 import { senderName } from './mailbox/read-mail';
-import { LAPSE_MS } from './winlink-state';
 
 /** Mail that takes several messages to the Winlink bot, each sent when the one before has been taken. */
 export interface WinlinkJob {

@@ -1,7 +1,7 @@
-import { HOUR_MS } from '../../foundation/time/durations';
 import type { Message } from '../../storage';
-import { type BotReply, readDate, readEntryText, readMail, readReply, type WinlinkGateway } from './bot-replies';
-import { isFullMessage, isSameWrapped, joinWrapped, withoutBlanks } from './wrapped-lines';
+import { LAPSE_MS, readReply, type WinlinkGateway } from './bot-replies';
+import { LoginTalk } from './login/login-talk';
+import { MailboxTalk } from './mailbox/mailbox-talk';
 
 /** What the conversation with the Winlink bot has come to. */
 export interface WinlinkState {
@@ -88,11 +88,6 @@ export interface MailRead {
   readonly deleted: boolean;
 }
 
-/** What the bot asks, and a message that is open there, are forgotten after this time. */
-export const LAPSE_MS = 2 * HOUR_MS;
-/** Winlink greets whoever has answered well. When nothing comes for so long, the greeting got lost. */
-const GREETING_MS = 300_000;
-
 export function deriveWinlinkState(messages: readonly Message[], now: number): WinlinkState {
   const dialogue = new Dialogue();
   for (const message of [...messages].sort((a, b) => a.createdAt - b.createdAt)) {
@@ -103,47 +98,13 @@ export function deriveWinlinkState(messages: readonly Message[], now: number): W
   return dialogue.standAt(now);
 }
 
-interface OpenEntry {
-  readonly number: number;
-  readonly date: string;
-  text: string;
-  /** With its blanks. */
-  lastLine: string;
-  deleted: boolean;
-}
-
-interface Listing {
-  readonly at: number;
-  readonly entries: OpenEntry[];
-}
-
-interface OpenRead {
-  readonly id: string;
-  readonly number: number | null;
-  readonly at: number;
-  readonly listing: Listing | null;
-  text: string;
-  lastLine: string;
-  lastAt: number;
-  deleted: boolean;
-}
-
 /** Reads the conversation line by line. */
 class Dialogue {
-  private login: WinlinkLogin = { kind: 'unknown' };
-  private challengeSeenAt = 0;
-  /** The check that Winlink let the station in after. */
-  private passedCheck: string | null = null;
+  private readonly login = new LoginTalk();
+  private readonly mailbox = new MailboxTalk();
   /** The last command while nothing has been heard since. */
   private unanswered: SentCommand | null = null;
-  /** The mails that were asked for and haven't come yet, by their numbers. */
-  private asked: readonly number[] = [];
   private asksForGateways = false;
-  private asksForList = false;
-  /** What a line goes on with that isn't one of the bot's own sentences. */
-  private continues: OpenEntry | 'read' | null = null;
-  private listing: Listing | null = null;
-  private readonly reads: OpenRead[] = [];
   private waiting: WinlinkState['waiting'] = null;
   private gateways: { readonly at: number; readonly list: WinlinkGateway[] } | null = null;
   private lastReply: WinlinkState['lastReply'] = null;
@@ -154,28 +115,17 @@ class Dialogue {
   said({ text: said, createdAt: at, id, state }: Message): void {
     const text = said.trim();
     if (this.draft && at - this.draft.at < LAPSE_MS && !/^\/EX$/i.test(text)) this.mailLines.add(id);
-    if (this.login.kind === 'challenged') {
-      if (this.isAsked(this.login, at)) {
-        this.login = { ...this.login, answeredAt: at, hasAnswer: this.login.hasAnswer || state === 'acked' };
-        return;
-      }
-      this.login = { kind: 'unknown' };
-    }
+    if (this.login.takesForAnswer(at, state === 'acked')) return;
     this.unanswered = { text, at };
-    if (this.login.kind === 'in') this.login = { ...this.login, resend: null };
-    const [, number] = /^R\s*([0-9])$/i.exec(text) ?? [];
-    if (number !== undefined) this.asked = [...this.asked, Number(number)];
     if (/^G\s*[0-9]?$/i.test(text)) this.asksForGateways = true;
-    if (/^L$/i.test(text)) this.asksForList = true;
-    // The saved names and the help come as plain text, like a mail.
-    if (/^(?:AL|\?)$/i.test(text)) this.asked = [];
-    if (/^AL$/i.test(text)) this.continues = null;
+    this.mailbox.said(text);
   }
 
   heard(text: string, at: number, id: string): void {
+    const { login, mailbox } = this;
     const line = text.trim();
     const reply = readReply(line);
-    if (reply.kind === 'challenge' && this.hasPassed(reply.digits, at)) {
+    if (reply.kind === 'challenge' && login.hasPassed(reply.digits, at)) {
       this.lateChecks.add(id);
       return;
     }
@@ -186,55 +136,41 @@ class Dialogue {
     }
     const blocked = this.unanswered;
     this.unanswered = null;
-    if (reply.kind === 'text' || (reply.kind === 'labelled' && this.isMail(line, blocked))) {
-      this.goOn(text, at, id);
+    if (reply.kind === 'text' || (reply.kind === 'labelled' && mailbox.expects(line, blocked !== null))) {
+      if (!mailbox.goOn(text, at, id)) this.lastReply = { text: line, at };
       return;
     }
-    this.continues = null;
-    this.asked = [];
+    mailbox.interrupted();
     switch (reply.kind) {
       case 'challenge':
-        this.challenged(reply.digits, at, blocked);
+        if (login.challenged(reply.digits, at, blocked)) this.draft = null;
         break;
       case 'wrong-answer':
-        if (this.login.kind !== 'challenged') {
-          this.lastReply = { text: line, at };
-          break;
-        }
-        this.challengeSeenAt = at;
-        this.login = {
-          ...this.login,
-          attemptsRemaining: reply.attemptsRemaining,
-          answeredAt: null,
-          hasAnswer: false,
-        };
+        if (!login.refused(reply.attemptsRemaining, at)) this.lastReply = { text: line, at };
         break;
-      case 'hello': {
-        const resend = this.login.kind === 'challenged' ? this.login.blocked : null;
-        if (this.login.kind === 'challenged') this.passedCheck = this.login.challenge;
-        this.login = { kind: 'in', at, until: at + reply.hours * HOUR_MS, line, resend };
+      case 'hello':
+        login.greeted(reply.hours, at, line);
         break;
-      }
       case 'locked':
-        this.login = { kind: 'locked', at, until: at + reply.hours * HOUR_MS, line };
+        login.locked(reply.hours, at, line);
         break;
       case 'no-account':
         this.draft = null;
-        this.login = { kind: 'no-account', at, callsign: reply.callsign, line };
+        login.ended({ kind: 'no-account', at, callsign: reply.callsign, line });
         break;
       case 'logged-out':
         this.draft = null;
-        this.login = { kind: 'out', at, line };
+        login.ended({ kind: 'out', at, line });
         break;
       case 'no-mail':
-        this.listing = { at, entries: [] };
+        mailbox.foundEmpty(at);
         this.waiting = null;
         break;
       case 'entry':
-        this.listed(reply, text, at);
+        if (mailbox.listed(reply, text, at)) this.waiting = null;
         break;
       case 'deleted':
-        this.deleted(reply.number);
+        mailbox.deleted(reply.number);
         this.lastReply = { text: line, at };
         break;
       case 'gateway':
@@ -256,15 +192,11 @@ class Dialogue {
   }
 
   standAt(now: number): WinlinkState {
-    const { listing, waiting, gateways, lastReply, draft, mailLines, lateChecks } = this;
+    const { login, mailbox, waiting, gateways, lastReply, draft, mailLines, lateChecks } = this;
     return {
-      login: this.loginAt(now),
-      inbox: listing && {
-        at: listing.at,
-        // They may have overtaken each other on their way.
-        entries: listing.entries.map(finishEntry).sort((a, b) => a.number - b.number),
-      },
-      reads: newestOfEach(this.reads.map(finishRead).reverse()),
+      login: login.standAt(now),
+      inbox: mailbox.inbox(),
+      reads: mailbox.mails(),
       waiting,
       gateways,
       lastReply,
@@ -274,203 +206,10 @@ class Dialogue {
     };
   }
 
-  /** Winlink draws new digits for each check. The same ones during a login are a copy that was long on its way. */
-  private hasPassed(digits: string, at: number): boolean {
-    return this.login.kind === 'in' && at < this.login.until && digits === this.passedCheck;
-  }
-
-  private challenged(challenge: string, at: number, blocked: SentCommand | null): void {
-    const { login } = this;
-    // The bot says it again when it has missed the answer.
-    const isRepeated =
-      login.kind === 'challenged' && login.challenge === challenge && at - this.challengeSeenAt < LAPSE_MS;
-    this.challengeSeenAt = at;
-    if (isRepeated) return;
-    this.draft = null;
-    this.login = {
-      kind: 'challenged',
-      challenge,
-      positions: [...challenge].map(Number),
-      at,
-      attemptsRemaining: null,
-      answeredAt: null,
-      hasAnswer: false,
-      blocked,
-    };
-  }
-
-  private listed(
-    { number, date, text }: Extract<BotReply, { readonly kind: 'entry' }>,
-    lastLine: string,
-    at: number,
-  ): void {
-    const known = this.listing?.entries.find((entry) => entry.number === number);
-    // Lines come twice and overtake each other, so the first one of a new list may be any.
-    const isCopy = !this.asksForList && known?.date === date && known.text.startsWith(text.trim());
-    const entry = isCopy ? known : { number, date, text, lastLine, deleted: false };
-    this.continues = isWhole({ text }) ? null : entry;
-    if (isCopy) return;
-    if (!this.listing || this.asksForList || known) this.listing = { at, entries: [] };
-    this.asksForList = false;
-    this.listing.entries.push(entry);
-    this.waiting = null;
-  }
-
-  private deleted(number: number): void {
-    const { listing } = this;
-    const entry = listing?.entries.find((one) => one.number === number);
-    if (entry) entry.deleted = true;
-    for (const read of this.reads) {
-      // It may have been read from an earlier list, in which it had another number.
-      const isIt =
-        read.listing?.at === listing?.at ? placeOf(read).number === number : entry && isSameMail(read, entry);
-      if (isIt) read.deleted = true;
-    }
-  }
-
   private found(gateway: WinlinkGateway, at: number): void {
     if (!this.gateways || this.asksForGateways) this.gateways = { at, list: [] };
     this.asksForGateways = false;
     const { list } = this.gateways;
     if (!list.some(({ callsign }) => callsign === gateway.callsign)) list.push(gateway);
   }
-
-  /** Whether a line with a label belongs to a mail or to the mailbox's list, since nobody has asked for one. */
-  private isMail(line: string, command: SentCommand | null): boolean {
-    return readMail(line) !== null || this.asked.length > 0 || (this.continues !== null && command === null);
-  }
-
-  /** A line of a mail or of the mailbox's list, or something that the bot has never said before. */
-  private goOn(text: string, at: number, id: string): void {
-    const line = text.trim();
-    const { continues, listing, asked } = this;
-    const isMail = readMail(line) !== null;
-    const next = asked.find((number) => this.isBeginning(line, number));
-    if (continues && continues !== 'read' && !isMail && next === undefined) {
-      // What a copy goes on with is known as well.
-      if (!isWhole(continues)) {
-        continues.text = joinWrapped(continues.text, continues.lastLine, text);
-        continues.lastLine = text;
-      }
-      if (isWhole(continues)) this.continues = null;
-      return;
-    }
-    const open = continues === 'read' ? this.reads.at(-1) : undefined;
-    if (open) {
-      const isNamed = readMail(open.text) !== null;
-      // Its subject, or its sender, was too long for one message.
-      const isBegun = !isNamed && this.isBeginning(open.text, open.number);
-      if (next === undefined && (isBegun || !isMail)) {
-        open.text = joinWrapped(open.text, open.lastLine, text);
-        open.lastLine = text;
-        open.lastAt = at;
-        return;
-      }
-      // Its end was heard before its beginning.
-      if (!isNamed && isMail && next !== open.number && this.isBeginning(line, open.number)) {
-        open.text = joinWrapped(line, text, open.text);
-        open.lastAt = at;
-        return;
-      }
-    }
-    const number = next ?? asked.at(-1) ?? null;
-    if (number === null && !isMail) {
-      this.lastReply = { text: line, at };
-      return;
-    }
-    this.reads.push({ id, number, at, listing, text, lastLine: text, lastAt: at, deleted: false });
-    this.asked = asked.filter((one, place) => one !== number || place !== asked.indexOf(one));
-    this.continues = 'read';
-  }
-
-  /** Whether the mail with that number begins like this, as the list has it. */
-  private isBeginning(text: string, number: number | null): boolean {
-    const entry = this.listing?.entries.find((one) => one.number === number);
-    if (!entry) return false;
-    const beginning = `${withoutBlanks(readEntryText(entry.text).subject)}${isWhole(entry) ? 'Fm:' : ''}`;
-    const begun = withoutBlanks(text);
-    return beginning.startsWith(begun) || begun.startsWith(beginning);
-  }
-
-  /** Whether Winlink takes the next text for an answer to its check, or is still looking at one. */
-  private isAsked({ answeredAt, hasAnswer }: LoginChallenge, now: number): boolean {
-    const lapse = hasAnswer ? GREETING_MS : LAPSE_MS;
-    return now - Math.max(this.challengeSeenAt, answeredAt ?? 0) < lapse;
-  }
-
-  private loginAt(now: number): WinlinkLogin {
-    const { login } = this;
-    switch (login.kind) {
-      case 'in':
-        return login.until <= now ? { kind: 'expired', at: login.at, until: login.until } : login;
-      case 'locked':
-        return login.until <= now ? { kind: 'unknown' } : login;
-      case 'challenged':
-        return this.isAsked(login, now) ? login : { kind: 'unknown' };
-      default:
-        return login;
-    }
-  }
-}
-
-/** Where a mail stands in its list. When it is another one than was asked for last, its subject tells. */
-function placeOf({ text, listing, number }: OpenRead): Pick<MailRead, 'number' | 'dateRaw'> {
-  const subject = readMail(text)?.subject ?? null;
-  const isAskedFor = (entry: OpenEntry) => entry.number === number;
-  const isAlike = (entry: OpenEntry) => subject !== null && isSameWrapped(readEntryText(entry.text).subject, subject);
-  const alike = listing?.entries.filter(isAlike) ?? [];
-  const entry = alike.find(isAskedFor) ?? alike[0] ?? listing?.entries.find(isAskedFor);
-  return { number: entry?.number ?? number, dateRaw: entry?.date ?? null };
-}
-
-function isSameMail(read: OpenRead, { date, text }: OpenEntry): boolean {
-  const subject = readMail(read.text)?.subject;
-  return placeOf(read).dateRaw === date && subject !== undefined && isSameWrapped(subject, readEntryText(text).subject);
-}
-
-function isWhole({ text }: Pick<OpenEntry, 'text'>): boolean {
-  return readEntryText(text).bytes !== null;
-}
-
-function finishEntry({ number, date, text, deleted }: OpenEntry): InboxEntry {
-  const { subject, bytes } = readEntryText(text);
-  return { number, at: readDate(date), atRaw: date, subject, bytes, complete: bytes !== null, deleted };
-}
-
-function finishRead(read: OpenRead): MailRead {
-  const { id, text, lastLine, at, lastAt, listing, deleted } = read;
-  const mail = readMail(text) ?? { subject: null, from: null, body: text.trim() };
-  return { id, ...placeOf(read), ...mail, lastLine, at, lastAt, listAt: listing?.at ?? null, deleted };
-}
-
-/**
- * The same mail can be read again and again. It stays the one that was read first, with the text that came last, but
- * keeps a longer one until that is whole.
- */
-function newestOfEach(reads: readonly MailRead[]): readonly MailRead[] {
-  const mails: MailRead[] = [];
-  for (const read of reads) {
-    const place = mails.findIndex((mail) => isReadAgain(mail, read));
-    const mail = mails[place];
-    if (mail) {
-      const { body, lastLine } = breaksOff(mail, read.body) ? read : mail;
-      mails[place] = { ...mail, id: read.id, body, lastLine };
-    } else {
-      mails.push(read);
-    }
-  }
-  return mails;
-}
-
-/** Whether a mail ends where it does because its last message had no room for the next word of the longer text. */
-function breaksOff({ body, lastLine }: MailRead, longer: string): boolean {
-  const [next = ''] = longer.slice(body.length).trim().split(' ');
-  return next !== '' && isFullMessage(`${lastLine.trim()} ${next}`);
-}
-
-function isReadAgain(mail: MailRead, earlier: MailRead): boolean {
-  if (mail.subject !== earlier.subject || mail.from !== earlier.from) return false;
-  if (mail.body === earlier.body) return true;
-  const isBegun = mail.body.startsWith(earlier.body) || earlier.body.startsWith(mail.body);
-  return isBegun && mail.dateRaw !== null && mail.dateRaw === earlier.dateRaw;
 }
