@@ -133,3 +133,43 @@ export function resolveChannelFilter(
   const { isRangeKm: rangeKm } = channel;
   return defaultFilter(callsign, position ? { ...position, rangeKm } : null, extraIdentities);
 }
+
+/**
+ * A filter with more terms, on one line whatever was typed, as a link asks for it that logs in under a name of its own: the
+ * server knows neither where that one is nor whose messages it wants.
+ */
+export function filterForLogin(
+  typed: string,
+  added: readonly string[],
+  { callsign, login }: { readonly callsign: string; readonly login: string },
+): string {
+  const own = callsign.trim().toUpperCase();
+  const isOwnName = login.toUpperCase() === own;
+  const aroundOwn = (term: string) => (/^m\/[0-9]+$/.test(term) ? `f/${own}/${term.slice(2)}` : term);
+  const terms = typed.split(/\s+/);
+  const asked = isOwnName ? terms : [...terms.map(aroundOwn), `g/${own}`];
+  return [...asked, ...added].filter((term) => term !== '').join(' ');
+}
+
+export function rangeTerm(range: FilterRange | null): string {
+  if (range === null) return '';
+  return `r/${range.latitude.toFixed(2)}/${range.longitude.toFixed(2)}/${Math.round(range.km)}`;
+}
+
+export function namesTerm(letter: string, names: readonly string[]): string {
+  const listed = new Set(names.map((name) => name.trim().toUpperCase()).filter((name) => name !== ''));
+  return listed.size === 0 ? '' : `${letter}/${[...listed].join('/')}`;
+}
+
+/** Whether a filter brings something that the other one doesn't, in whatever order they name their stations. */
+export function asksForMore(filter: string, other: string): boolean {
+  const known = new Set(wishesOf(other));
+  return wishesOf(filter).some((wish) => !known.has(wish));
+}
+
+function wishesOf(filter: string): readonly string[] {
+  return filter.split(' ').flatMap((term) => {
+    const [letter, ...names] = term.split('/');
+    return letter === 'b' || letter === 'g' ? names.map((name) => `${letter}/${name}`) : [term];
+  });
+}

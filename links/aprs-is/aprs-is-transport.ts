@@ -3,7 +3,7 @@ import { asError } from '../../foundation/as-error';
 import type { TimerHandle } from '../../foundation/time/timing';
 import type { Unsubscribe } from '../listener-set';
 import { ReconnectingTransport, type ReconnectOptions } from '../reconnect';
-import type { FilterRange } from './aprs-is-filter';
+import { asksForMore, type FilterRange, filterForLogin, namesTerm, rangeTerm } from './aprs-is-filter';
 import { APRS_IS_SOFTWARE_NAME, aprsPasscode } from './aprs-is-login';
 
 /** What an APRS-IS link runs over. Lines hold one character per byte. Made for one dial. */
@@ -76,10 +76,8 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
   private lastComment = '';
   private isGreeted = false;
 
-  private buddies = '';
-  private groups = '';
-  private own = '';
-  private nearby = '';
+  /** What the station adds to the channel's filter, in this order. */
+  private readonly added = { buddies: '', groups: '', own: '', nearby: '' };
 
   /** How many welcomes in a row soon ended. */
   private shortDrops = 0;
@@ -143,48 +141,27 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
     return filter === '' ? login : `${login} filter ${filter}`;
   }
 
-  /** The channel's filter and what the station adds to it, on one line whatever was typed. */
+  /** The channel's filter and what the station adds to it. */
   effectiveFilter(): string {
-    const callsign = this.config.callsign.trim().toUpperCase();
-    const isOwnName = this.loginName().toUpperCase() === callsign;
-    const typed = (this.config.filter ?? '').split(/\s+/).map((term) => {
-      // To the server "my range" is around the login name, which never tells where it is: ask around the callsign.
-      return !isOwnName && /^m\/[0-9]+$/.test(term) ? `f/${callsign}/${term.slice(2)}` : term;
-    });
-    const messages = isOwnName ? '' : `g/${callsign}`;
-    const terms = [...typed, messages, this.buddies, this.groups, this.own, this.nearby];
-    return terms.filter((term) => term !== '').join(' ');
+    const { callsign, filter = '' } = this.config;
+    return filterForLogin(filter, Object.values(this.added), { callsign, login: this.loginName() });
   }
 
   setOwnRange(range: FilterRange | null): void {
-    const term = rangeTerm(range);
-    if (term === this.own) return;
-    this.own = term;
-    this.sendFilter();
+    this.add('own', rangeTerm(range));
   }
 
   setNearbyRange(range: FilterRange | null): void {
-    const term = rangeTerm(range);
-    if (term === this.nearby) return;
-    this.nearby = term;
-    this.sendFilter();
+    this.add('nearby', rangeTerm(range));
   }
 
   setBuddies(callsigns: readonly string[]): void {
-    const term = listTerm('b', callsigns);
-    if (term === this.buddies) return;
-    this.buddies = term;
-    this.sendFilter();
+    this.add('buddies', namesTerm('b', callsigns));
   }
 
   setGroups(names: readonly string[]): void {
-    const term = listTerm(
-      'g',
-      names.filter((name) => /^[A-Z0-9]{1,9}$/i.test(name.trim())),
-    );
-    if (term === this.groups) return;
-    this.groups = term;
-    this.sendFilter();
+    const possible = names.filter((name) => /^[A-Z0-9]{1,9}$/i.test(name.trim()));
+    this.add('groups', namesTerm('g', possible));
   }
 
   silenceMs(): number | null {
@@ -322,6 +299,12 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
     });
   }
 
+  private add(name: keyof typeof this.added, term: string): void {
+    if (term === this.added[name]) return;
+    this.added[name] = term;
+    this.sendFilter();
+  }
+
   private sendFilter(): void {
     const filter = this.effectiveFilter();
     if (this.state !== 'connected' || filter === '') return;
@@ -399,27 +382,4 @@ export function loginVerified(state: AprsIsLoginState): boolean | null {
 
 export function isLoginRefusal(line: string): boolean {
   return /^#.*\blogin\b.*\bnot allowed\b/i.test(line) || /^#\s*login\s+failed\b/i.test(line);
-}
-
-function rangeTerm(range: FilterRange | null): string {
-  if (range === null) return '';
-  return `r/${range.latitude.toFixed(2)}/${range.longitude.toFixed(2)}/${Math.round(range.km)}`;
-}
-
-function listTerm(letter: string, names: readonly string[]): string {
-  const listed = new Set(names.map((name) => name.trim().toUpperCase()).filter((name) => name !== ''));
-  return listed.size === 0 ? '' : `${letter}/${[...listed].join('/')}`;
-}
-
-/** Whether a filter brings something that the other one doesn't, in whatever order they name their stations. */
-function asksForMore(filter: string, other: string): boolean {
-  const known = new Set(wishesOf(other));
-  return wishesOf(filter).some((wish) => !known.has(wish));
-}
-
-function wishesOf(filter: string): readonly string[] {
-  return filter.split(' ').flatMap((term) => {
-    const [letter, ...names] = term.split('/');
-    return letter === 'b' || letter === 'g' ? names.map((name) => `${letter}/${name}`) : [term];
-  });
 }
