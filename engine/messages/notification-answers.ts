@@ -2,7 +2,7 @@ import { asError } from '../../foundation/as-error';
 import { noteApp } from '../../foundation/logs/app-log';
 import { notificationReply, replyStation } from '../../messaging/thread-routes';
 import type { Holdings } from '../holdings';
-import { toldTogether } from './heard-watches';
+import { toldTogether } from './retry-question';
 
 const MESSAGES_READ = 200;
 
