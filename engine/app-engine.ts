@@ -186,6 +186,7 @@ export interface EngineOperations
     ThreadOperations,
     QueryOperations,
     CaptureOperations,
+    BackupOperations,
     BeaconingOperations,
     AccountOperations,
     LinkOperations {}
@@ -374,6 +375,9 @@ export interface CaptureOperations {
     options?: PacketLogRange & { readonly shouldStop?: StopQuestion },
   ): Promise<PacketLogExportResult>;
   packetLogStats(range?: PacketLogRange): Promise<PacketLogStats>;
+}
+
+export interface BackupOperations {
   exportBackup(sections?: BackupSections): Promise<BackupFile>;
   applyBackup(
     backup: BackupFile,

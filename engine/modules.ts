@@ -18,6 +18,7 @@ import type { HeardWatch } from '../messaging/watches';
 import type { AprsStore, Message } from '../storage';
 import type {
   AccountOperations,
+  BackupOperations,
   BeaconingOperations,
   CaptureOperations,
   LinkOperations,
@@ -60,6 +61,7 @@ export interface EngineModules {
   readonly queries: QueriesModule;
   readonly packetSessions: PacketSessionsModule;
   readonly captures: CapturesModule;
+  readonly backups: BackupsModule;
   readonly beaconing: BeaconingModule;
   readonly account: AccountModule;
   readonly linkUpkeep: LinkUpkeepModule;
@@ -330,6 +332,9 @@ export interface CapturesModule extends CaptureOperations {
   /** The links were built anew: a replay that ran has ended with them. */
   linksClosed(): void;
 }
+
+/** operations/backups.ts */
+export interface BackupsModule extends EngineModule, BackupOperations {}
 
 /** operations/beaconing.ts */
 export interface BeaconingModule extends EngineModule, BeaconingOperations {

@@ -14,6 +14,7 @@ import { HeardWatches } from '../messages/heard-watches';
 import { Sending } from '../messages/sending';
 import { Threads } from '../messages/threads';
 import type { EngineModules } from '../modules';
+import { Backups } from '../operations/backups';
 import { Beaconing } from '../operations/beaconing';
 import { Captures } from '../operations/captures';
 import { Composer } from '../operations/composer';
@@ -50,6 +51,7 @@ export function buildModules(engine: Holdings): EngineModules {
     queries: new Queries(engine),
     packetSessions: new PacketSessions(engine),
     captures: new Captures(engine),
+    backups: new Backups(engine),
     beaconing: new Beaconing(engine),
     account: new Account(engine),
     linkUpkeep: new LinkUpkeep(engine),
