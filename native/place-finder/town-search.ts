@@ -38,16 +38,25 @@ interface Found {
  */
 export function townsNamed(regions: readonly Region[], typed: string): readonly Town[] {
   const [name = '', where = ''] = fold(typed).split(',');
-  if (name === '') return [];
+  return name === '' ? [] : townsMeant(name, where, regions).slice(0, MOST).map(townOf);
+}
+
+function townsMeant(name: string, where: string, regions: readonly Region[]): readonly Found[] {
   const begun = begunWith(name, regions);
-  // "San Francisco CA" is more than the beginning of San Francisco Cajonos in Mexico, but "San Ma" is no San in Mali.
-  const code = name.slice(-2);
-  const isCoded = ({ region: [country, region] }: Found) => country === code || region === STATES.get(code);
-  const endsInState = STATES.has(code) && !begun.some(({ isWhole }) => isWhole);
-  const found = endsInState ? [...withoutComma(name, regions).filter(isCoded), ...begun] : begun;
+  // "San Francisco CA" is more than the beginning of San Francisco Cajonos in Mexico.
+  const found = begun.some(({ isWhole }) => isWhole) ? begun : [...beforeState(name, regions), ...begun];
+  if (found.length > 0) return likeliestOf(found, where);
   // Post offices want no comma: "Boston MA".
-  if (found.length === 0 && / [A-Z]{2}$/.test(name)) return townsNamed(regions, name.replace(/ (?=..$)/, ','));
-  return (found.length === 0 ? withoutComma(name, regions) : likeliestOf(found, where)).slice(0, MOST).map(townOf);
+  const [, town, code] = /^(.+) ([A-Z]{2})$/.exec(name) ?? [];
+  return town && code ? townsMeant(town, code, regions) : withoutComma(name, regions);
+}
+
+/** Where the name ends in the code of a state, the towns there. "San Ma" is no San in Mali. */
+function beforeState(name: string, regions: readonly Region[]): readonly Found[] {
+  const code = name.slice(-2);
+  const state = STATES.get(code);
+  if (state === undefined) return [];
+  return withoutComma(name, regions).filter(({ region: [country, region] }) => country === code || region === state);
 }
 
 /** The likeliest first. */
