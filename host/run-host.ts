@@ -1,10 +1,7 @@
 import { setDefaultResultOrder } from 'node:dns';
-import { once } from 'node:events';
-import { fstatSync } from 'node:fs';
 import { setDefaultAutoSelectFamilyAttemptTimeout } from 'node:net';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
-import { isatty } from 'node:tty';
 import { fileURLToPath } from 'node:url';
 import { API_BASE_URL, RELEASE_KEY } from '../foundation/build-settings';
 import type { DesktopHostInfo } from '../foundation/desktop';
@@ -28,6 +25,7 @@ import { sstvCommands } from './commands/sstv';
 import { tcpCommands } from './commands/tcp';
 import { canUpdate, updateCommands } from './commands/updates';
 import { holdDataDirectory, onceStarted, StationRuns, usualDataDirectory } from './data-directory';
+import { hearEndingSignals } from './ending-signals';
 import {
   failedRelease,
   ownInstallation,
@@ -92,24 +90,12 @@ export async function runHost(options: HostOptions): Promise<number> {
     if (options.open) await host.openPage().catch((error: Error) => sayUnopened(error, host.startAddress));
     receiveWhileHalted();
     followTimeZone();
-    const outlives = outlivesTerminal(options);
-    const signals = ['SIGINT', 'SIGTERM', ...(outlives ? [] : ['SIGHUP'])].map((signal) => once(process, signal));
-    // They come twice when a terminal is closed or somebody signs out. Only a second Ctrl-C is to cut the closing off.
-    let hasTerminal = true;
-    process.on('SIGTERM', () => {});
-    process.on('SIGHUP', () => {
-      // One that goes on never had it, and has to answer its exit code, by which a newer release follows.
-      hasTerminal = outlives;
-    });
-    const stopped = [host.stopAsked, ...signals].map((asked) => asked.then(() => 0));
-    const code = await Promise.race([host.replaced.then(() => START_AGAIN), ...stopped]);
+    const signals = hearEndingSignals(options);
+    const stopped = Promise.race([host.stopAsked, signals.stopAsked]).then(() => 0);
+    const code = await Promise.race([host.replaced.then(() => START_AGAIN), stopped]);
     await closed(host);
     if (code !== START_AGAIN) console.log('The station has stopped.');
-    if (!hasTerminal && process.platform !== 'win32') {
-      // Node.js crashes when it exits without the terminal that it had. Unheard, the signal ends it.
-      process.removeAllListeners('SIGHUP');
-      process.kill(process.pid, 'SIGHUP');
-    }
+    signals.hostClosed();
     return code;
   } catch (error) {
     if (!(error instanceof CannotStart)) throw error;
@@ -120,16 +106,6 @@ export async function runHost(options: HostOptions): Promise<number> {
     console.error(`${error.message}.`);
     return 1;
   }
-}
-
-/**
- * Whether somebody has started it with "nohup", as one does over SSH. Node.js hears the signal all the same, but of what
- * it reads and writes nothing is a terminal then. A program that reads what it prints may end it so. Windows ends it anyway.
- */
-function outlivesTerminal({ atLogin }: HostOptions): boolean {
-  if (atLogin || process.platform === 'win32' || [0, 1, 2].some(isatty)) return false;
-  const output = fstatSync(1);
-  return !output.isSocket() && !output.isFIFO();
 }
 
 /** A radio that hangs, or whatever else doesn't close, must not keep a newer release from its turn. */
