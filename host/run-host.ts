@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { API_BASE_URL, RELEASE_KEY } from '../foundation/build-settings';
 import type { DesktopHostInfo } from '../foundation/desktop';
+import { soon } from '../foundation/time/soon';
 import { version } from '../package.json';
 import { serveWindow } from '../seam/serve-window';
 import { BlueZ } from './bluetooth/bluez';
@@ -110,8 +111,7 @@ export async function runHost(options: HostOptions): Promise<number> {
 
 /** A radio that hangs, or whatever else doesn't close, must not keep a newer release from its turn. */
 async function closed(host: Host): Promise<void> {
-  const patience = new Promise<void>((over) => setTimeout(over, CLOSES_WITHIN_MS));
-  await Promise.race([host.stop(), patience]).catch((error: unknown) => {
+  await soon(host.stop(), CLOSES_WITHIN_MS).catch((error: unknown) => {
     console.error('Not everything closed well:', error);
   });
 }

@@ -2,6 +2,7 @@ import { requireOptionalNativeModule } from 'expo';
 import type * as Expo from 'expo-notifications';
 import { t } from '../../foundation/locale/language';
 import { filledText } from '../../foundation/state/stored-values';
+import { soon } from '../../foundation/time/soon';
 import { systemTiming } from '../../foundation/time/timing';
 import type { ForegroundPushHandler, PushTokens } from './api';
 import {
@@ -152,8 +153,7 @@ function pushOver(expo: ExpoNotifications): Omit<PushTokens, 'setForegroundPushH
     async devicePushToken() {
       const asked = expo.getDevicePushTokenAsync().then(({ data }) => filledText(data));
       // Without the phone maker's services the question is never answered.
-      const tooLate = new Promise<null>((resolve) => setTimeout(() => resolve(null), PUSH_TOKEN_WAIT_MS));
-      return Promise.race([asked.catch(() => null), tooLate]);
+      return soon(asked, PUSH_TOKEN_WAIT_MS).catch(() => null);
     },
     onDevicePushToken(listener) {
       const subscription = expo.addPushTokenListener(({ data }) => {

@@ -1,6 +1,7 @@
 import type { LatLon } from '../../foundation/great-circle';
 import { t } from '../../foundation/locale/language';
 import { noteApp } from '../../foundation/logs/app-log';
+import { soon } from '../../foundation/time/soon';
 import { ageOf } from '../../foundation/time/stored-time';
 import type { Timing } from '../../foundation/time/timing';
 import type { LocationFix, LocationWatch } from '../../native/location/api';
@@ -204,14 +205,8 @@ export class BeaconGps {
   }
 
   private async request(): Promise<LocationFix | null> {
-    const { timing, location } = this;
-    let timer: unknown;
-    const tooLate = new Promise<null>((resolve) => {
-      timer = timing.setTimeout(() => resolve(null), FIX_REQUEST_TIMEOUT_MS);
-    });
-    const position = location.locator.getCurrentPositionAsync({ accuracy: 'high' }).catch(() => null);
-    const fix = await Promise.race([position, tooLate]);
-    timing.clearTimeout(timer);
+    const position = this.location.locator.getCurrentPositionAsync({ accuracy: 'high' }).catch(() => null);
+    const fix = await soon(position, FIX_REQUEST_TIMEOUT_MS, this.timing);
     if (fix) this.publish(fix);
     return fix;
   }

@@ -1,4 +1,5 @@
 import type { LatLon } from '../../foundation/great-circle';
+import { soon } from '../../foundation/time/soon';
 import { isYoungerThan } from '../../foundation/time/stored-time';
 import { timeOfDay } from '../../foundation/time/timing';
 import { isGuess } from './guessed-fix';
@@ -23,18 +24,15 @@ export async function findPlace(
   try {
     // The user may take their time over the system's question.
     const { granted } = await location.askForPermission();
-    const found = granted ? await soon(location.locate().then(({ coords }) => coords)) : null;
+    const found = granted
+      ? await soon(
+          location.locate().then(({ coords }) => coords),
+          LOCATE_MS,
+        )
+      : null;
     return known && isGuess(found?.accuracy) ? known : (found ?? known);
   } catch {
     // Whatever the reason, without a place the operator is told to type the coordinates.
     return known;
   }
-}
-
-async function soon<Value>(answer: Promise<Value>): Promise<Value | null> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const tooLate = new Promise<null>((resolve) => {
-    timer = setTimeout(resolve, LOCATE_MS, null);
-  });
-  return Promise.race([answer, tooLate]).finally(() => clearTimeout(timer));
 }

@@ -1,5 +1,6 @@
 import { backgroundLink } from '../../engine/background/background-link';
 import { notificationAccess } from '../../engine/notifications/access';
+import { soon } from '../../foundation/time/soon';
 import { appPermissions } from '../../native/app-permissions';
 
 /** A question that nobody answers must not keep the next one waiting. */
@@ -10,7 +11,7 @@ export async function requestOnboardingPermissions(nearby = true): Promise<void>
   // A browser asks about notifications only right after a press.
   const pressCounts = notificationAccess.browserNotificationPermission() !== null;
   if (pressCounts) await settled(notificationAccess.requestNotificationPermission());
-  await within(LOCATION_WAIT_MS, settled(appPermissions.askForLocation()));
+  await soon(settled(appPermissions.askForLocation()), LOCATION_WAIT_MS);
   if (!pressCounts) await settled(notificationAccess.requestNotificationPermission());
   if (nearby) await settled(appPermissions.askForNearbyDevices());
 }
@@ -22,12 +23,4 @@ export async function requestOnboardingBatteryExemption(): Promise<void> {
 
 async function settled(request: Promise<unknown>): Promise<void> {
   await request.catch(() => {});
-}
-
-async function within(limitMs: number, answer: Promise<void>): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const limit = new Promise<void>((resolve) => {
-    timer = setTimeout(resolve, limitMs);
-  });
-  await Promise.race([answer, limit]).finally(() => clearTimeout(timer));
 }

@@ -2,6 +2,7 @@ import { API_BASE_URL } from '../build-settings';
 import { isRecord } from '../json';
 import { askBackEnd } from '../remote/back-end';
 import { deleteState, loadState, saveState } from '../state/state-file';
+import { soon } from '../time/soon';
 import { isAnonymousId, randomAnonymousId } from './anonymous-id';
 import {
   CONTROL,
@@ -205,5 +206,5 @@ async function askForControl(base: string): Promise<void> {
 
 /** Waits for that answer, but no longer than the limit. */
 export async function awaitExperimentControl(limit = CONTROL_PATIENCE_MS): Promise<void> {
-  await Promise.race([primeExperimentControl(), new Promise((resolve) => setTimeout(resolve, limit))]);
+  await soon(primeExperimentControl(), limit);
 }

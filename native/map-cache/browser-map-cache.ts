@@ -1,5 +1,6 @@
 import { isRecord } from '../../foundation/json';
 import { NOTIFY_WORKER_URL } from '../../foundation/page-worker';
+import { soon } from '../../foundation/time/soon';
 import { BYTES_PER_MB } from './api';
 
 // What the page and its service worker say to each other; the worker's half is public/map-cache.js.
@@ -45,14 +46,14 @@ export function createBrowserMapCache({ container, note, channel }: BrowserMapCa
     if (!container) return null;
     start();
     const ready = container.ready.then(({ active }) => active);
-    const worker = container.controller ?? (await orNothing(ready));
+    const worker = container.controller ?? (await soon(ready, WORKER_ANSWER_MS));
     if (!worker) return null;
     const { port1, port2 } = channel();
     const answered = new Promise<unknown>((answer) => {
       port1.onmessage = ({ data }) => answer(data);
     });
     worker.postMessage({ type: MAP_CACHE_MESSAGE, ...request }, [port2]);
-    const answer = await orNothing(answered);
+    const answer = await soon(answered, WORKER_ANSWER_MS);
     port1.close();
     return isRecord(answer) ? answer : null;
   }
@@ -120,17 +121,4 @@ function numberOf(value: unknown): number {
 
 function inMb(bytes: unknown): string {
   return `${(numberOf(bytes) / BYTES_PER_MB).toFixed(1)} MB`;
-}
-
-/** Null when it takes too long. */
-async function orNothing<Value>(awaited: Promise<Value>): Promise<Value | null> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const tooLate = new Promise<null>((late) => {
-    timer = setTimeout(() => late(null), WORKER_ANSWER_MS);
-  });
-  try {
-    return await Promise.race([awaited, tooLate]);
-  } finally {
-    clearTimeout(timer);
-  }
 }
