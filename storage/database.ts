@@ -1,6 +1,7 @@
 import { isDesktop } from '../foundation/desktop';
 import { noteApp } from '../foundation/logs/app-log';
 import { ReleasedDatabaseError } from '../foundation/released-database-error';
+import { soon } from '../foundation/time/soon';
 import { timeOfDay } from '../foundation/time/timing';
 import { ListenerSet, type Unsubscribe } from '../links/listener-set';
 import { smallFiles } from '../native/files';
@@ -8,10 +9,10 @@ import { sqlite } from '../native/sqlite';
 import type { SqliteFile } from '../native/sqlite/api';
 import { askToKeepStorage, holdTabLock, storageLost } from '../native/tab-lock';
 import { isDamage, mendHostFile, openHostFile } from './host-file';
+import { type ConnectionOptions, SharedConnection } from './shared-connection';
 import type { DatabaseLease, ExecuteResult, SqlDatabase, SqlRow, SqlValue } from './sql';
 
 const DATABASE_NAME = 'quilvane.db';
-const BUSY_RETRY_MS = 250;
 const RELOAD_TIMEOUT_MS = 3000;
 
 interface ConnectionEntry {
@@ -56,12 +57,7 @@ export async function closeAllForReload(timeoutMs: number = RELOAD_TIMEOUT_MS): 
     forget(name, entry);
     await end(name, connection.retire());
   });
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const timeout = new Promise<void>((resolve) => {
-    timer = setTimeout(resolve, timeoutMs);
-  });
-  await Promise.race([Promise.allSettled(closing), timeout]);
-  clearTimeout(timer);
+  await soon(Promise.allSettled(closing), timeoutMs);
 }
 
 function startOpening(name: string): ConnectionEntry {
@@ -82,15 +78,16 @@ function end(name: string, closing: Promise<void>): Promise<void> {
 
 async function openConnection(name: string): Promise<SharedConnection> {
   await endings.get(name)?.catch(() => undefined);
-  if (isDesktop()) return openAtHost(name);
+  return isDesktop() ? openAtHost(name) : openHere(name);
+}
+
+async function openHere(name: string): Promise<SharedConnection> {
   await holdTabLock(closeAllForReload);
   askToKeepStorage();
-  try {
-    return new SharedConnection(await prepared(await sqlite.open(name)), { retries: true });
-  } catch (error) {
+  const onFailure = (error: unknown) => {
     lostStorage ||= storageLost(error);
-    throw error;
-  }
+  };
+  return connect(() => sqlite.open(name), { retries: true, isLost: () => lostStorage, onFailure });
 }
 
 async function openAtHost(name: string): Promise<SharedConnection> {
@@ -102,10 +99,14 @@ async function openAtHost(name: string): Promise<SharedConnection> {
     damages.set(name, 'found');
     damageFound.tell();
   };
+  return connect(() => openHostFile(name), { mendedFrom, onFailure });
+}
+
+async function connect(open: () => Promise<SqliteFile>, options: ConnectionOptions): Promise<SharedConnection> {
   try {
-    return new SharedConnection(await prepared(await openHostFile(name)), { retries: false, mendedFrom, onFailure });
+    return new SharedConnection(await prepared(await open()), options);
   } catch (error) {
-    onFailure(error);
+    options.onFailure(error);
     throw error;
   }
 }
@@ -140,142 +141,6 @@ async function prepared(file: SqliteFile): Promise<SqliteFile> {
     // The journal stays longer than it need be; the database works all the same.
   }
   return file;
-}
-
-interface ConnectionOptions {
-  readonly retries: boolean;
-  readonly mendedFrom?: string | null;
-  readonly onFailure?: (error: unknown) => void;
-}
-
-/** Runs statements and whole transactions one after another, in the order in which they were asked for. */
-class SharedConnection implements SqlDatabase {
-  readonly mendedFrom: string | null;
-  private readonly file: SqliteFile;
-  private readonly retries: boolean;
-  private readonly onFailure: ((error: unknown) => void) | undefined;
-  private last: Promise<unknown> = Promise.resolve();
-  private closing: Promise<void> | null = null;
-  private retired = false;
-
-  constructor(file: SqliteFile, { retries, mendedFrom = null, onFailure }: ConnectionOptions) {
-    this.file = file;
-    this.retries = retries;
-    this.mendedFrom = mendedFrom;
-    this.onFailure = onFailure;
-  }
-
-  execute(sql: string, params: readonly SqlValue[] = []): Promise<ExecuteResult> {
-    return this.inTurn(() => this.retryBusy(() => this.run(sql, params)));
-  }
-
-  query(sql: string, params: readonly SqlValue[] = []): Promise<readonly SqlRow[]> {
-    return this.inTurn(() => this.retryBusy(() => this.all(sql, params)));
-  }
-
-  transaction<T>(body: (transaction: SqlDatabase) => Promise<T>): Promise<T> {
-    return this.inTurn(async () => {
-      await this.retryBusy(() => this.file.exec('BEGIN IMMEDIATE'));
-      const handle = new TransactionHandle(this);
-      try {
-        const value = await body(handle);
-        await this.file.exec('COMMIT');
-        return value;
-      } catch (error) {
-        // A failed commit may have ended the transaction already; the first failure is the one to tell.
-        await this.file.exec('ROLLBACK').catch(() => undefined);
-        throw error;
-      } finally {
-        handle.end();
-      }
-    });
-  }
-
-  /** Not in turn with the statements: those that come now needn't wait for the disk. */
-  sync(): Promise<void> {
-    return this.file.sync();
-  }
-
-  close(): Promise<void> {
-    this.closing ??= this.inTurn(() => this.file.close());
-    return this.closing;
-  }
-
-  retire(): Promise<void> {
-    const closed = this.close();
-    this.retired = true;
-    return closed;
-  }
-
-  run(sql: string, params: readonly SqlValue[]): Promise<ExecuteResult> {
-    return this.retryPreparing(() => this.file.run(sql, params));
-  }
-
-  all(sql: string, params: readonly SqlValue[]): Promise<readonly SqlRow[]> {
-    return this.retryPreparing(() => this.file.all(sql, params));
-  }
-
-  private inTurn<T>(operation: () => Promise<T>): Promise<T> {
-    if (this.retired || lostStorage) return Promise.reject(new ReleasedDatabaseError());
-    const result = this.last.then(operation);
-    this.last = result.catch((error: unknown) => {
-      lostStorage ||= storageLost(error);
-      this.onFailure?.(error);
-    });
-    return result;
-  }
-
-  private async retryBusy<T>(operation: () => Promise<T>): Promise<T> {
-    try {
-      return await operation();
-    } catch (error) {
-      if (!this.retries || !isBusy(error)) throw error;
-      await new Promise((resolve) => setTimeout(resolve, BUSY_RETRY_MS));
-      return operation();
-    }
-  }
-
-  private async retryPreparing<T>(operation: () => Promise<T>): Promise<T> {
-    try {
-      return await operation();
-    } catch (error) {
-      if (!this.retries || !failedToPrepare(error)) throw error;
-      return operation();
-    }
-  }
-}
-
-/** Sends statements past the queue, which its transaction holds, and refuses them once the transaction has ended. */
-class TransactionHandle implements SqlDatabase {
-  private readonly connection: Pick<SharedConnection, 'run' | 'all'>;
-  private ended = false;
-
-  constructor(connection: Pick<SharedConnection, 'run' | 'all'>) {
-    this.connection = connection;
-  }
-
-  async execute(sql: string, params: readonly SqlValue[] = []): Promise<ExecuteResult> {
-    this.requireLive();
-    return this.connection.run(sql, params);
-  }
-
-  async query(sql: string, params: readonly SqlValue[] = []): Promise<readonly SqlRow[]> {
-    this.requireLive();
-    return this.connection.all(sql, params);
-  }
-
-  async transaction<T>(body: (transaction: SqlDatabase) => Promise<T>): Promise<T> {
-    this.requireLive();
-    return body(this);
-  }
-
-  end(): void {
-    this.ended = true;
-  }
-
-  private requireLive(): void {
-    if (this.ended) throw new Error('SQL transaction handle used after it ended');
-  }
 }
 
 class Lease implements DatabaseLease {
@@ -332,14 +197,4 @@ export function statementKind(sql: string): string {
   const verb = /^\s*([A-Za-z]+)/.exec(sql)?.[1]?.toUpperCase() ?? 'statement';
   const table = /\b(?:FROM|INTO|UPDATE|TABLE(?:\s+IF(?:\s+NOT)?\s+EXISTS)?)\s+["`[]?([A-Za-z_]\w*)/i.exec(sql)?.[1];
   return table ? `${verb} ${table}` : verb;
-}
-
-function isBusy(error: unknown): boolean {
-  return error instanceof Error && /database is locked/i.test(error.message);
-}
-
-// On phones a statement now and then fails to prepare for no reason of its own. A null reference inside the binding
-// means that its connection is gone, which no second try mends.
-function failedToPrepare(error: unknown): boolean {
-  return error instanceof Error && /prepare(?:Async|Sync)/.test(error.message) && !/NullPointer/.test(error.message);
 }
