@@ -1,8 +1,6 @@
 import { degrees, type LatLon, radians } from '../../foundation/great-circle';
+import { type LngLat, unwrapLongitudes } from '../map-drawing/map-geometry';
 import { type IssTle, issPosition } from './orbit';
-
-/** Longitude and latitude in degrees, in the order of map layers. */
-type MapPoint = readonly [longitude: number, latitude: number];
 
 const ISS_ORBIT_MINUTES = 93;
 const EARTH_RADIUS_KM = 6371;
@@ -13,7 +11,7 @@ export function issGroundTrack(
   start: number,
   minutes = ISS_ORBIT_MINUTES,
   stepSeconds = 60,
-): readonly MapPoint[] {
+): readonly LngLat[] {
   const steps = Math.max(1, Math.round((minutes * 60) / stepSeconds));
   const points = Array.from({ length: steps + 1 }, (_, i) => issPosition(tle, start + i * stepSeconds * 1000));
   return unwrapLongitudes(points.filter((point) => point !== null).map(mapPoint));
@@ -25,11 +23,11 @@ export function issFootprintRing(
   longitude: number,
   altitudeKm: number,
   points = 72,
-): readonly MapPoint[] {
+): readonly LngLat[] {
   const reach = Math.acos(EARTH_RADIUS_KM / (EARTH_RADIUS_KM + Math.max(altitudeKm, 0)));
   const [lat, lon] = [radians(latitude), radians(longitude)];
   const ring = unwrapLongitudes(
-    Array.from({ length: points }, (_, i): MapPoint => {
+    Array.from({ length: points }, (_, i): LngLat => {
       const bearing = (2 * Math.PI * i) / points;
       const edgeLat = Math.asin(Math.sin(lat) * Math.cos(reach) + Math.cos(lat) * Math.sin(reach) * Math.cos(bearing));
       const eastward = Math.atan2(
@@ -42,15 +40,6 @@ export function issFootprintRing(
   return [...ring, ...ring.slice(0, 1)];
 }
 
-/** Lets a line go on past the 180th meridian, where maps would else draw it back around the world. */
-export function unwrapLongitudes(points: readonly MapPoint[]): readonly MapPoint[] {
-  let previous = points[0]?.[0] ?? 0;
-  return points.map(([longitude, latitude]) => {
-    previous = longitude - 360 * Math.round((longitude - previous) / 360);
-    return [previous, latitude];
-  });
-}
-
-function mapPoint({ longitude, latitude }: LatLon): MapPoint {
+function mapPoint({ longitude, latitude }: LatLon): LngLat {
   return [longitude, latitude];
 }

@@ -37,6 +37,15 @@ export function circleRing(latitude: number, longitude: number, radius: number, 
   });
 }
 
+/** Lets a line go on past the 180th meridian, where maps would else draw it back around the world. */
+export function unwrapLongitudes(points: readonly LngLat[]): readonly LngLat[] {
+  let previous = points[0]?.[0] ?? 0;
+  return points.map(([longitude, latitude]) => {
+    previous = longitude - 360 * Math.round((longitude - previous) / 360);
+    return [previous, latitude];
+  });
+}
+
 export function quickDistanceMetres(
   fromLatitude: number,
   fromLongitude: number,

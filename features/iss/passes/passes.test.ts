@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { issFootprintRing, issGroundTrack, unwrapLongitudes } from '../ground-track';
+import { unwrapLongitudes } from '../../map-drawing/map-geometry';
+import { issFootprintRing, issGroundTrack } from '../ground-track';
 import { type IssTle, issLookAngles, issPosition, parseTle, tleEpoch } from '../orbit';
 import { moonLook, sunLook } from '../sky/sun-and-moon';
 import type { IssPass, SkyDirection } from './iss-pass';

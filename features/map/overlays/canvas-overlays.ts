@@ -7,7 +7,7 @@ import type { TrackPoint } from '../../../storage';
 import type { Theme } from '../../../ui/theme';
 import { collection, feature, NO_FEATURES } from '../../map-drawing/geojson';
 import type { CanvasSize, CanvasView } from '../../map-drawing/map-camera';
-import type { LngLat } from '../../map-drawing/map-geometry';
+import { type LngLat, unwrapLongitudes } from '../../map-drawing/map-geometry';
 import {
   LABEL_MIN_ZOOM,
   layersOf,
@@ -269,7 +269,7 @@ function useOriginLinks({ originLinks, originFilter }: MapContent, { colors, pro
 }
 
 function linkFeatures({ callsign, from, to }: OriginLink): readonly Feature[] {
-  return [feature('LineString', [from, to], { callsign }), feature('Point', from, { callsign })];
+  return [feature('LineString', unwrapLongitudes([from, to]), { callsign }), feature('Point', from, { callsign })];
 }
 
 const TRANSPARENT = 'rgba(0,0,0,0)';

@@ -23,6 +23,13 @@ test.each<[what: string, arrivals: PathArrival[], keys: string[]]>([
   ['they part', [via('DIGI-1*', 'GATE'), via('DIGI-1*,DIGI-2*')], ['DIGI-1>GATE', 'DIGI-1,DIGI-2']],
 ])('ways of packets: %s', (_, arrivals, keys) => expect(keysOf(...arrivals)).toEqual(keys));
 
+test('a way over the date line goes on there, instead of around the world', () => {
+  const [path] = buildDigiPaths([179.9, -17], [via('DIGI-1*', 'GATE')], (callsign) =>
+    callsign === 'GATE' ? [179.8, -17] : [-179.9, -17],
+  );
+  expect(path?.points.map(([longitude]) => longitude.toFixed(1))).toEqual(['179.9', '180.1', '179.8']);
+});
+
 test('who received a copy is the gateway that heard it by radio, else the own station, and never the sender', () => {
   const heard = { path: 'A', igate: null, qConstruct: null, isLocalRF: true };
   const gated = { path: 'B', igate: 'GATE', qConstruct: 'qAR', isLocalRF: false };

@@ -1,6 +1,6 @@
 import { hopIsStation, pathHops } from '../../../core';
 import type { PacketCopy, Station, StoredPacket } from '../../../storage';
-import { type LngLat, quickDistanceMetres } from '../../map-drawing/map-geometry';
+import { type LngLat, quickDistanceMetres, unwrapLongitudes } from '../../map-drawing/map-geometry';
 
 /** One way in which a packet arrived. */
 export interface PathArrival {
@@ -12,7 +12,7 @@ export interface PathArrival {
 /** A way that packets took, as far as it can be drawn. */
 export interface DigiPath {
   readonly key: string;
-  /** From the sender over the digipeaters to the receiver; two at least. */
+  /** From the sender over the digipeaters to the receiver, and on past the date line; two at least. */
   readonly points: readonly LngLat[];
   /** The digipeaters that have a place on the map. */
   readonly hops: readonly string[];
@@ -115,7 +115,7 @@ function placePath(origin: LngLat, repeaters: readonly string[], receiver: strin
   const reached = end ? receiver : null;
   return {
     key: reached === null ? repeaters.join(',') : `${repeaters.join(',')}>${reached}`,
-    points,
+    points: unwrapLongitudes(points),
     hops,
     unplaced,
     receiver: reached,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { rangeLines } from './rf-range';
+import { rangeData, rangeLines } from './rf-range';
 
 test('lines lead to what is on the map and was heard directly, but not to oneself or around the world', () => {
   const at = (callsign: string, longitude: number | null) => ({ callsign, latitude: longitude && 50, longitude });
@@ -19,4 +19,10 @@ test('lines lead to what is on the map and was heard directly, but not to onesel
   const to = (from: typeof own | null) =>
     rangeLines(from, stations, heard, new Set(['Q1OWN-9'])).map(({ callsign }) => callsign);
   expect([to(own), to(null)]).toEqual([['Q1FAR', 'q1near'], []]);
+});
+
+test('a line over the date line is drawn the short way', () => {
+  const station = { callsign: 'Q1EAST', latitude: -17, longitude: -179.5 };
+  const lines = rangeLines({ latitude: -17, longitude: 179.5 }, [station], [station], new Set());
+  expect(rangeData(lines, String).features[0]?.geometry.coordinates).toEqual([[179.5, -17], [180.5, -17]]); // biome-ignore format: points
 });

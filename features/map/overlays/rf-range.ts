@@ -2,7 +2,7 @@ import { distanceKm, type LatLon } from '../../../foundation/great-circle';
 import type { FeatureCollection, StyleLayer } from '../../../native/map-view/api';
 import type { HeardDirect, Station } from '../../../storage';
 import { collection, feature } from '../../map-drawing/geojson';
-import type { LngLat } from '../../map-drawing/map-geometry';
+import { type LngLat, unwrapLongitudes } from '../../map-drawing/map-geometry';
 import { LABEL_MIN_ZOOM } from '../../map-drawing/markers';
 import { lngLatOf } from '../shown-stations';
 
@@ -43,7 +43,9 @@ export function rangeLines(
 
 export function rangeData(lines: readonly RangeLine[], distance: (km: number) => string): FeatureCollection {
   return collection(
-    ...lines.map(({ callsign, from, to, km }) => feature('LineString', [from, to], { callsign, label: distance(km) })),
+    ...lines.map(({ callsign, from, to, km }) =>
+      feature('LineString', unwrapLongitudes([from, to]), { callsign, label: distance(km) }),
+    ),
   );
 }
 
