@@ -36,6 +36,10 @@ test('the nearest place of a line lies between its ends or is one of them', () =
   expect(segmentHit(0, 3, 0, 0, 0, 1)).toMatchObject({ metres: 2 * 111_320, at: [1, 0] });
   expect(segmentHit(0, 0, 0, 1, 0, 1).at).toEqual([1, 0]);
 
+  // The date line is a line like any other.
+  expect(quickDistanceMetres(0, 179, 0, -179)).toBe(2 * 111_320);
+  expect(segmentHit(1, -179.5, 0, 179, 0, 181)).toMatchObject({ metres: 110_540, at: [180.5, 0] });
+
   expect(nearestOnPath(0, 0, [[[5, 5]], []])).toBeNull();
   const north = [[-1, 1] as const, [1, 1] as const];
   const south = [[-1, -1] as const, [1, -1] as const];

@@ -1,3 +1,4 @@
+import { halfTurn } from '../../foundation/great-circle';
 import type { LngLat } from '../../native/map-view/api';
 
 /**
@@ -52,8 +53,9 @@ export function quickDistanceMetres(
   toLatitude: number,
   toLongitude: number,
 ): number {
-  const east = (toLongitude - fromLongitude) * METRES_PER_DEGREE_EAST * cosOfDegrees((fromLatitude + toLatitude) / 2);
-  return Math.hypot(east, (toLatitude - fromLatitude) * METRES_PER_DEGREE_NORTH);
+  const perDegreeEast = METRES_PER_DEGREE_EAST * cosOfDegrees((fromLatitude + toLatitude) / 2);
+  const north = (toLatitude - fromLatitude) * METRES_PER_DEGREE_NORTH;
+  return Math.hypot(halfTurn(toLongitude - fromLongitude) * perDegreeEast, north);
 }
 
 interface LineHit {
@@ -71,15 +73,16 @@ export function segmentHit(
   longitudeB: number,
 ): LineHit {
   const perDegreeEast = METRES_PER_DEGREE_EAST * cosOfDegrees(latitude);
-  const eastA = (longitudeA - longitude) * perDegreeEast;
+  const eastward = halfTurn(longitudeB - longitudeA);
+  const eastA = halfTurn(longitudeA - longitude) * perDegreeEast;
   const northA = (latitudeA - latitude) * METRES_PER_DEGREE_NORTH;
-  const east = (longitudeB - longitude) * perDegreeEast - eastA;
+  const east = eastward * perDegreeEast;
   const north = (latitudeB - latitude) * METRES_PER_DEGREE_NORTH - northA;
   const squared = east ** 2 + north ** 2;
   const share = squared === 0 ? 0 : Math.min(Math.max(-(eastA * east + northA * north) / squared, 0), 1);
   return {
     metres: Math.hypot(eastA + share * east, northA + share * north),
-    at: [longitudeA + (longitudeB - longitudeA) * share, latitudeA + (latitudeB - latitudeA) * share],
+    at: [longitudeA + eastward * share, latitudeA + (latitudeB - latitudeA) * share],
   };
 }
 

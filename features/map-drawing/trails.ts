@@ -1,12 +1,13 @@
 import type { AppEngine } from '../../engine/app-engine';
 import { detached } from '../../foundation/detached';
+import { halfTurn } from '../../foundation/great-circle';
 import { timeOfDay } from '../../foundation/time/timing';
 import type { Feature, FeatureCollection } from '../../native/map-view/api';
 import { type Station, segmentTrack, type TrackOrigin, type TrackPoint } from '../../storage';
 import { collection, feature } from './geojson';
 import type { SettledView } from './map-camera';
-import type { LngLat } from './map-geometry';
-import { inViewBox, viewBox } from './view-box';
+import { type LngLat, unwrapLongitudes } from './map-geometry';
+import { viewBox } from './view-box';
 
 /** Where stations have been, by callsign, the oldest position first. Those that stood still have no trail. */
 export type StationTrails = ReadonlyMap<string, readonly TrackPoint[]>;
@@ -73,7 +74,7 @@ function drawTrail(callsign: string, points: readonly TrackPoint[], opacity: num
 export function trackLines(points: readonly TrackPoint[]): readonly (readonly LngLat[])[] {
   return segmentTrack(points)
     .filter((segment) => segment.length > 1)
-    .map((segment) => segment.map(pointPlace));
+    .map((segment) => unwrapLongitudes(segment.map(pointPlace)));
 }
 
 export function pointPlace({ longitude, latitude }: TrackPoint): LngLat {
@@ -183,8 +184,16 @@ export function followTrails(source: TrailSource): FollowedTrails {
 /** In the view, or at most half of it beside it. */
 function nearby(view: SettledView | null): (station: Station) => boolean {
   if (!view) return () => true;
-  const box = viewBox({ ...view, zoom: Math.min(view.zoom - 1, REGION_ZOOM) });
-  return ({ latitude, longitude }) => latitude !== null && longitude !== null && inViewBox(box, latitude, longitude);
+  const { west, east, south, north } = viewBox({ ...view, zoom: Math.min(view.zoom - 1, REGION_ZOOM) });
+  // The box ends at the date line, beyond which the map goes on.
+  const [middle] = view.center;
+  const reach = Math.max(middle - west, east - middle);
+  return ({ latitude, longitude }) =>
+    latitude !== null &&
+    longitude !== null &&
+    south <= latitude &&
+    latitude <= north &&
+    Math.abs(halfTurn(longitude - middle)) <= reach;
 }
 
 /** The very same trails for those who haven't moved, and the very same map when nobody has, so that nothing is drawn anew. */

@@ -231,6 +231,24 @@ test('trails are kept up, and nobody is asked about who has not moved or is out 
   expect(new Set(told).size).toBe(1);
 });
 
+test('a trail goes on over the date line', async () => {
+  const across = [point(0, -17, 179.9), point(60, -17, -179.9)];
+  let drawn: FeatureCollection | undefined;
+  const followed = followTrails({
+    shownStations: () => [station('BOAT', -17, -179.9)],
+    view: () => ({ center: [179.8, -17], zoom: 10, width: 800, height: 600 }),
+    stationTracks: async (callsigns) => new Map(callsigns.map((callsign) => [callsign, across])),
+    windowMs: 3_600_000,
+    origin: 'rf',
+    onTrails: (trails) => {
+      drawn = buildTrailFeatures(trails)?.geojson;
+    },
+  });
+  await vi.advanceTimersByTimeAsync(0);
+  followed.stop();
+  expect(drawn?.features[0]?.geometry.coordinates).toEqual([[[179.9, -17], [expect.closeTo(180.1), -17]]]); // biome-ignore format: points
+});
+
 test('of all trails, only those that have grown are drawn anew', async () => {
   const grows = [point(0, 48), point(1, 48.01)];
   const drawn: FeatureCollection[] = [];

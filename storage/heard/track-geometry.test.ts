@@ -18,6 +18,7 @@ test.each<[what: string, points: TrackPoint[], segments: number]>([
   ['an aircraft that says so', [point(0, 0, { speed: 150 }), point(3000, 10)], 1],
   ['a speed that was misread', [point(0, 0, { speed: 1200 }), point(3000, 10)], 2],
   ['late packets with times of their own', [point(0, 0, { reportedAt: 0 }), point(3000, 1, { reportedAt: 60_000 })], 1],
+  ['a boat that crosses the date line', [point(0, 0, { longitude: 179.99 }), point(0, 600, { longitude: -179.99 })], 1],
   ['no points', [], 0],
 ])('breaks a track only where nobody can have gone: %s', (_, points, segments) => {
   const track = segmentTrack(points);

@@ -1,4 +1,4 @@
-import { radians } from '../../foundation/great-circle';
+import { halfTurn, radians } from '../../foundation/great-circle';
 import type { TrackPoint } from './station-store';
 
 type Place = Pick<TrackPoint, 'latitude' | 'longitude'>;
@@ -87,6 +87,6 @@ function offsets(from: Place, to: Place): { readonly height: number; readonly wi
   const middle = radians((from.latitude + to.latitude) / 2);
   return {
     height: (to.latitude - from.latitude) * METRES_PER_DEGREE,
-    width: (to.longitude - from.longitude) * METRES_PER_DEGREE * Math.cos(middle),
+    width: Math.abs(halfTurn(to.longitude - from.longitude)) * METRES_PER_DEGREE * Math.cos(middle),
   };
 }
