@@ -5,8 +5,8 @@ import { isatty } from 'node:tty';
 interface EndingSignals {
   /** Settles when somebody signs out, closes the terminal, or types Ctrl-C in it. */
   readonly stopAsked: Promise<unknown>;
-  /** The host has closed. Without the terminal that it had, it ends here. */
-  hostClosed(): void;
+  /** For a host that has closed: where its terminal is gone, the process ends at once. */
+  endWithTerminal(): void;
 }
 
 /** Hears the signals by which the system and a terminal end a station. */
@@ -23,7 +23,7 @@ export function hearEndingSignals({ atLogin }: { readonly atLogin: boolean }): E
   });
   return {
     stopAsked,
-    hostClosed() {
+    endWithTerminal() {
       if (hasTerminal || process.platform === 'win32') return;
       // Node.js crashes when it exits without the terminal that it had. Unheard, the signal ends it.
       process.removeAllListeners('SIGHUP');

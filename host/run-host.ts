@@ -96,7 +96,7 @@ export async function runHost(options: HostOptions): Promise<number> {
     const code = await Promise.race([host.replaced.then(() => START_AGAIN), stopped]);
     await closed(host);
     if (code !== START_AGAIN) console.log('The station has stopped.');
-    signals.hostClosed();
+    signals.endWithTerminal();
     return code;
   } catch (error) {
     if (!(error instanceof CannotStart)) throw error;

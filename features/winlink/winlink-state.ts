@@ -115,7 +115,8 @@ class Dialogue {
   said({ text: said, createdAt: at, id, state }: Message): void {
     const text = said.trim();
     if (this.draft && at - this.draft.at < LAPSE_MS && !/^\/EX$/i.test(text)) this.mailLines.add(id);
-    if (this.login.takesForAnswer(at, state === 'acked')) return;
+    const isLoginAnswer = this.login.said(at, state === 'acked');
+    if (isLoginAnswer) return;
     this.unanswered = { text, at };
     if (/^G\s*[0-9]?$/i.test(text)) this.asksForGateways = true;
     this.mailbox.said(text);

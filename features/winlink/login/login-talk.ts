@@ -13,7 +13,7 @@ export class LoginTalk {
   private passedCheck: string | null = null;
 
   /** The station has said something. Answers whether Winlink takes it for the answer to its check, and for nothing else. */
-  takesForAnswer(at: number, isAcked: boolean): boolean {
+  said(at: number, isAcked: boolean): boolean {
     const { login } = this;
     if (login.kind === 'challenged' && this.isAsked(login, at)) {
       this.login = { ...login, answeredAt: at, hasAnswer: login.hasAnswer || isAcked };
