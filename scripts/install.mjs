@@ -55,7 +55,7 @@ export async function installHardwarePackages(omitted = []) {
   await withProgress('Installing what sound cards and Bluetooth need…', () => addPackages(...omitted, ...packages));
 }
 
-/** Whoever ends it halfway leaves this sign: npm would take packages that are half unpacked for whole ones. */
+/** The sign of an installation that was ended halfway: npm would take packages that are half unpacked for whole ones. */
 const UNFINISHED = join(PROJECT, 'node_modules', '.unfinished');
 
 async function addPackages(...args) {

@@ -24,12 +24,8 @@ export async function findPlace(
   try {
     // The user may take their time over the system's question.
     const { granted } = await location.askForPermission();
-    const found = granted
-      ? await soon(
-          location.locate().then(({ coords }) => coords),
-          LOCATE_MS,
-        )
-      : null;
+    const fix = granted ? await soon(location.locate(), LOCATE_MS) : null;
+    const found = fix?.coords;
     return known && isGuess(found?.accuracy) ? known : (found ?? known);
   } catch {
     // Whatever the reason, without a place the operator is told to type the coordinates.

@@ -1,9 +1,9 @@
 import { HOUR_MS } from '../../foundation/time/durations';
 
-// The Winlink bot says everything in plain sentences. These are the ones that the station reads something from.
-
 /** What the bot asks, and a message that is open there, are forgotten after this time. */
 export const LAPSE_MS = 2 * HOUR_MS;
+
+// The Winlink bot says everything in plain sentences. These are the ones that the station reads something from.
 
 export type BotReply =
   | { readonly kind: 'challenge'; readonly digits: string }

@@ -134,10 +134,7 @@ export function resolveChannelFilter(
   return defaultFilter(callsign, position ? { ...position, rangeKm } : null, extraIdentities);
 }
 
-/**
- * A filter with more terms, on one line whatever was typed, as a link asks for it that logs in under a name of its own: the
- * server knows neither where that one is nor whose messages it wants.
- */
+/** What a link asks its server for: the filter of its channel and more terms, on one line whatever was typed. */
 export function filterForLogin(
   typed: string,
   added: readonly string[],
@@ -145,6 +142,7 @@ export function filterForLogin(
 ): string {
   const own = callsign.trim().toUpperCase();
   const isOwnName = login.toUpperCase() === own;
+  // To the server "my range" is around the login name, which never tells where it is: ask around the callsign.
   const aroundOwn = (term: string) => (/^m\/[0-9]+$/.test(term) ? `f/${own}/${term.slice(2)}` : term);
   const terms = typed.split(/\s+/);
   const asked = isOwnName ? terms : [...terms.map(aroundOwn), `g/${own}`];
