@@ -60,30 +60,34 @@ export function BackupImport({ busy, run, isFirst = false }: BackupImportProps) 
 
   /** False where the operator thinks better of it, or what is here now could not be saved. */
   async function mayReplace(): Promise<boolean> {
-    const current = await exportBackup({ settings: false, blocked: false, coverage: false });
+    const countMessages = async () =>
+      (await exportBackup({ settings: false, blocked: false, coverage: false })).messages?.length ?? 0;
+    const count = await countMessages();
     const sure = await confirmDialog({
       title: t('backup.replace.title'),
-      body: t('backup.replace.body', {
-        messages: t('backup.summary.messages', { count: current.messages?.length ?? 0 }),
-      }),
+      body: t('backup.replace.body', { messages: t('backup.summary.messages', { count }) }),
       cancelText: t('common.cancel'),
       confirmText: t('backup.replace.confirm'),
       destructive: true,
     });
     if (!sure) return false;
     // Made only now: messages may have come since the question was asked.
-    const saved = await saveBackupToFolder(exportBackup, backupFileName(timeOfDay(), callsign));
+    const save = () => saveBackupToFolder(exportBackup, backupFileName(timeOfDay(), callsign));
+    const saved = await save();
     setError(saved.error);
     if (saved.canceled || saved.error !== null) return false;
     if (!saved.downloaded) return true;
     // Browsers don't tell a page that a download was forbidden, or cancelled when they asked where to save it.
-    return confirmDialog({
+    const isSaved = await confirmDialog({
       title: t('backup.replace.saved', { name: saved.fileName ?? '' }),
       body: t('backup.replace.saved.body'),
       cancelText: t('common.cancel'),
       confirmText: t('backup.replace.saved.confirm'),
       destructive: true,
     });
+    // Since this question, too.
+    if (isSaved && (await countMessages()) !== count) await save();
+    return isSaved;
   }
 
   async function apply(file: BackupFile, hasDeviceData: boolean) {
