@@ -473,10 +473,11 @@ export function shouldShowBeaconNotice(config: {
   readonly callsign: string;
   readonly beaconing: boolean;
   readonly beaconNoticeDismissed: boolean;
+  readonly emergencyActive: boolean;
 }): boolean {
-  return (
-    config.onboardingCompleted && config.callsign.trim() !== '' && !config.beaconing && !config.beaconNoticeDismissed
-  );
+  const { onboardingCompleted, callsign, beaconing, beaconNoticeDismissed, emergencyActive } = config;
+  // An emergency sends the position without it.
+  return onboardingCompleted && callsign.trim() !== '' && !beaconing && !beaconNoticeDismissed && !emergencyActive;
 }
 
 /** A notice dismissed earlier shows again when beaconing is later switched off. */
