@@ -52,15 +52,15 @@ function licenceOf(callsign: string): string {
 function Lookups({ manifest, messages }: BotProps) {
   const t = useT();
   const params = useLocalSearchParams();
-  const [callsign, setCallsign] = useState(() => licenceOf(routeParam(params.callsign) ?? ''));
+  const [typed, setTyped] = useState(() => licenceOf(routeParam(params.callsign) ?? ''));
   const [openId, setOpenId] = useState<string | null>(null);
   const lookups = useMemo(() => deriveWhoisLookups(messages), [messages]);
-  const wanted = callsign.trim();
+  const wanted = licenceOf(typed).trim();
   const answered = wanted === '' ? (lookups.at(-1) ?? null) : lastLookupFor(lookups, wanted);
   return (
     <>
       <SectionHeading label={t('whois.lookupHeading')} />
-      <LookupForm manifest={manifest} callsign={callsign} onChange={(text) => setCallsign(licenceOf(text))} />
+      <LookupForm manifest={manifest} typed={typed} onChange={setTyped} />
       {answered && (
         <>
           <SectionHeading label={t('whois.answerHeading')} />
@@ -80,7 +80,7 @@ function Lookups({ manifest, messages }: BotProps) {
       <LookupSheet
         lookup={lookups.find(({ id }) => id === openId) ?? null}
         onClose={() => setOpenId(null)}
-        onLookAgain={setCallsign}
+        onLookAgain={setTyped}
       />
       <ServiceLinks manifest={manifest} />
     </>
@@ -88,11 +88,11 @@ function Lookups({ manifest, messages }: BotProps) {
 }
 
 interface LookupFormProps extends Pick<BotProps, 'manifest'> {
-  readonly callsign: string;
+  readonly typed: string;
   readonly onChange: (text: string) => void;
 }
 
-function LookupForm({ manifest, callsign, onChange }: LookupFormProps) {
+function LookupForm({ manifest, typed, onChange }: LookupFormProps) {
   const shared = useShared();
   const styles = useStyles();
   const { colors } = useTheme();
@@ -101,13 +101,13 @@ function LookupForm({ manifest, callsign, onChange }: LookupFormProps) {
     refused: t('whois.errorCouldNotSend'),
     notSent: t('whois.lookupFailed'),
   });
-  const values = { callsign };
-  const disabled = sending !== null || callsign.trim() === '';
+  const values = { callsign: licenceOf(typed) };
+  const disabled = sending !== null || values.callsign.trim() === '';
   return (
     <View style={shared.block}>
       <View style={shared.inlineRow}>
         <TextInput
-          value={callsign}
+          value={typed}
           aria-label={t('whois.lookupHeading')}
           placeholder="N0CALL"
           placeholderTextColor={colors.neutral600}
