@@ -29,7 +29,7 @@ export const GrowingField: GrowingFieldComponent = ({ ref, maxHeight, onEnter, l
     // On a phone's keyboard Enter is the only way to a new line.
     if (event.key !== 'Enter' || event.shiftKey || !pointer.mouseFirst()) return;
     // This Enter ends a word of an input method.
-    if (takenByInputMethod(event.nativeEvent as unknown as KeyboardEvent)) return;
+    if (takenByInputMethod(event.nativeEvent)) return;
     event.preventDefault();
     onEnter();
   }

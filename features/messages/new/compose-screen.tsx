@@ -8,6 +8,7 @@ import { detached } from '../../../foundation/detached';
 import { type Translate, useT } from '../../../foundation/locale/i18n-provider';
 import { noteApp } from '../../../foundation/logs/app-log';
 import { useFeatureFlag } from '../../../foundation/remote/feature-flags';
+import { takenByInputMethod } from '../../../native/input-method';
 import {
   CloseButton,
   capitals,
@@ -205,7 +206,7 @@ function RecipientField({ ref, channel, entry, valid, onChange, onSubmit, onDown
         value={entry}
         onSubmitEditing={onSubmit}
         onKeyPress={(event) => {
-          if (event.nativeEvent.key !== 'ArrowDown') return;
+          if (event.nativeEvent.key !== 'ArrowDown' || takenByInputMethod(event.nativeEvent)) return;
           event.preventDefault();
           onDown();
         }}

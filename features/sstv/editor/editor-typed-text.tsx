@@ -1,5 +1,6 @@
 import { StyleSheet, TextInput } from 'react-native';
 import { useT } from '../../../foundation/locale/i18n-provider';
+import { takenByInputMethod } from '../../../native/input-method';
 import { pictureFonts } from '../../../native/picture-maker';
 import type { Size } from '../../../native/picture-maker/crop';
 import { outlineFor } from '../../../native/picture-maker/markup-shapes';
@@ -35,8 +36,8 @@ export function TypedText({ typing, frame, onChange, onEnd }: TypedTextProps) {
       returnKeyType="done"
       value={text}
       onChangeText={onChange}
-      onKeyPress={({ nativeEvent: { key } }) => {
-        if (key === 'Escape') onEnd();
+      onKeyPress={({ nativeEvent }) => {
+        if (nativeEvent.key === 'Escape' && !takenByInputMethod(nativeEvent)) onEnd();
       }}
       {...endEditing(onEnd)}
       style={[
