@@ -28,6 +28,7 @@ export * from './icons';
 export { useDraft } from './inputs/draft';
 export { NameForm } from './inputs/name-form';
 export {
+  ascii,
   CommitTextInput,
   capitals,
   endEditing,

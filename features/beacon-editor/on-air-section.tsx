@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native';
 import { useT } from '../../foundation/locale/i18n-provider';
 import {
+  ascii,
   FieldHeading,
   GroupBody,
   makeStyles,
@@ -70,6 +71,7 @@ function VoiceFrequency({ profile, save }: BeaconSectionProps) {
             stored={profile[field]}
             placeholder={t(placeholder)}
             keyboardType="numbers-and-punctuation"
+            {...ascii}
             style={[styles.part, { flexGrow: share, flexShrink: 1, flexBasis: share * LEAST_SHARE * textScale }]}
             onCommit={(typed) => {
               const text = normalizeDecimalText(typed);

@@ -1,7 +1,7 @@
 import { Children, type ReactNode } from 'react';
 import { Text, TextInput, type TextInputProps, View } from 'react-native';
 import { useT } from '../../foundation/locale/i18n-provider';
-import { capitals, FieldHeading, makeStyles, type SettingsInfo, useShared, useTheme } from '../../ui';
+import { ascii, capitals, FieldHeading, makeStyles, type SettingsInfo, useShared, useTheme } from '../../ui';
 import { type FormProblem, formProblemText } from './build-payload';
 
 export interface FormFieldProps {
@@ -35,6 +35,7 @@ export function FormField({ label, info, value, onChangeText, problem, keyboard,
         placeholder={rest.placeholder}
         placeholderTextColor={colors.neutral600}
         keyboardType={keyboard}
+        {...(keyboard && ascii)}
         autoCorrect={false}
         style={[shared.input, isWrong && styles.wrong]}
         {...(caps ? capitals(onChangeText) : { autoCapitalize: 'none', onChangeText })}
@@ -91,6 +92,7 @@ export function SlotGrid({ count, columns, label, values, numeric, problemFor, o
               aria-invalid={problems[index] !== undefined}
               value={value}
               keyboardType={numeric ? 'numbers-and-punctuation' : 'default'}
+              {...(numeric && ascii)}
               autoCapitalize="none"
               autoCorrect={false}
               style={[shared.input, styles.slotInput, problems[index] && styles.wrong]}

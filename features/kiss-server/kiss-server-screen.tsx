@@ -9,6 +9,7 @@ import {
 } from '../../config/kiss-server-settings';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
+import { typedDigits } from '../../foundation/in-ascii';
 import { useT } from '../../foundation/locale/i18n-provider';
 import { localAddresses } from '../../links/streams/tcp-server';
 import {
@@ -141,7 +142,7 @@ function Port() {
           inputMode="numeric"
           style={[shared.input, { width: 96 * useTextScale() }]}
           onChangeText={(typed) => {
-            type(typed.replace(/\D/g, '').slice(0, 5));
+            type(typedDigits(typed, 5));
             edit.edited();
           }}
           {...endEditing(edit.commit)}

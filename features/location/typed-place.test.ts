@@ -21,6 +21,7 @@ test.each([
   ['south and west', '33.8688S 70.6693W', [-33.869, -70.669]],
   ['a typographic minus', '−33.8688 −70.6693', [-33.869, -70.669]],
   ['less than a degree south', "-0° 30' 36° 15'", [-0.5, 36.25]],
+  ['in the wide figures of an input method', '５０．１１０９、８．６８２１', FRANKFURT],
   ['a locator', ' jo40IC ', [50.104, 8.708]],
 ])('reads a place %s', (_, typed, [latitude, longitude]) => {
   const reading = readPlace(typed);

@@ -47,7 +47,10 @@ export function readPlace(typed: string, language: LanguageCode = 'en'): PlaceRe
   return (text.length <= LONGEST_PLACE && readPair(text)) || { kind: 'unreadable', axis: null };
 }
 
-/** One writing for what keyboards, phones and web pages write in several ways. */
+/**
+ * One writing for what keyboards, phones and web pages write in several ways. The wide letters of an input method come
+ * last: what makes them plain would take the signs of degrees and minutes apart.
+ */
 function plain(typed: string): string {
   return typed
     .toUpperCase()
@@ -55,12 +58,13 @@ function plain(typed: string): string {
     .replace(/[º˚]/g, '°')
     .replace(/["”″]|''|’’|′′/g, '"')
     .replace(/[’′´`]/g, "'")
+    .normalize('NFKC')
     .replace(/[()]/g, '')
     .trim();
 }
 
 /** Between two coordinates stands a blank, a comma, or only the letter of one of them. */
-const BETWEEN = /[\s,;/]+|(?<=[\d°'"]\s?[NSEW])(?=\d)|(?<=[\d°'"])(?=[NSEW]\s*\d)/g;
+const BETWEEN = /[\s,;/、]+|(?<=[\d°'"]\s?[NSEW])(?=\d)|(?<=[\d°'"])(?=[NSEW]\s*\d)/g;
 
 function readPair(text: string): PlaceReading | null {
   // The comma of "48,137" belongs to a number whose fellow is yet to come.

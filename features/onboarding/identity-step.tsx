@@ -3,6 +3,7 @@ import { Text, TextInput, View } from 'react-native';
 import { looksLikeCallsign, stationCallsignProblem, stationCallsignProblemKey } from '../../core';
 import { useT } from '../../foundation/locale/i18n-provider';
 import {
+  capitals,
   fonts,
   makeStyles,
   mouseFirst,
@@ -76,14 +77,13 @@ function CallsignField({ value, onChange, onEnter }: CallsignFieldProps) {
     <>
       <TextInput
         value={value}
-        onChangeText={(text) => onChange(text.toUpperCase())}
+        {...capitals(onChange)}
         onSubmitEditing={onEnter}
         returnKeyType="next"
         placeholder="N0CALL-13"
         placeholderTextColor={colors.neutral600}
         aria-label={t('onboarding.identity.callsignA11y')}
         aria-invalid={problem !== null}
-        autoCapitalize="characters"
         autoCorrect={false}
         spellCheck={false}
         autoComplete="off"

@@ -10,6 +10,8 @@ export interface TextField {
   endEditing(handler: (event: EndOfEditing) => void): TextInputProps;
   /** The properties that turn what is typed into capitals, wherever the cursor stands. */
   capitals(onChangeText: (text: string) => void): TextInputProps;
+  /** The properties of a field that can hold nothing but ASCII. Those for capitals and for figures have them already. */
+  readonly ascii: TextInputProps;
   /** The properties of a view whose controls can be pressed while a field is being edited, without ending that. */
   readonly keepEditing: ViewProps;
 }

@@ -6,6 +6,7 @@ export const textField: TextField = {
     autoCapitalize: 'characters',
     onChangeText: (typed) => onChangeText(typed.toUpperCase()),
   }),
+  ascii: {},
   // The scroll view around the field decides it, with `keyboardShouldPersistTaps`.
   keepEditing: {},
 };

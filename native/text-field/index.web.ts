@@ -1,3 +1,4 @@
+import { inAscii } from '../../foundation/in-ascii';
 import { pointer } from '../pointer';
 import type { EndOfEditing, TextField } from './api';
 
@@ -11,17 +12,12 @@ export const textField: TextField = {
       if ((event.target as unknown) !== ended) handler(event as unknown as EndOfEditing);
     },
   }),
-  // A field that is given another text than the typed one sends its cursor to the end, so it gets the capitals itself.
   capitals: (onChangeText) => ({
     autoCapitalize: 'characters',
-    onChange({ target }) {
-      const field = target as unknown as HTMLInputElement;
-      const { selectionStart, selectionEnd } = field;
-      field.value = field.value.toUpperCase();
-      field.setSelectionRange(selectionStart, selectionEnd);
-      onChangeText(field.value);
-    },
+    ...({ dataSet: { capitals: 'on' } } as object),
+    onChangeText,
   }),
+  ascii: { dataSet: { ascii: 'on' } } as object,
   // Going down, the mouse takes the focus from the field. What that changes on screen may move the control away from
   // under the mouse before it is up again, and then nothing was pressed.
   keepEditing: { onMouseDown: (event: MouseEvent) => event.preventDefault() } as object,
@@ -58,3 +54,24 @@ for (const type of ['input', 'focusin']) {
     { capture: true },
   );
 }
+
+const ASCII_FIELD = '[data-ascii], [autocapitalize="characters"], [inputmode="decimal"], [inputmode="numeric"]';
+
+/**
+ * Puts what was typed there into ASCII, and into capitals where they are asked for, before anybody hears of it. Not while
+ * an input method is still at its word: it loses hold of one that the page changes, and types all of it once more.
+ */
+function write(event: Event): void {
+  const field = event.target as HTMLInputElement;
+  if ((event as InputEvent).isComposing || !field.matches(ASCII_FIELD)) return;
+  const { value, selectionStart, selectionEnd } = field;
+  const plain = inAscii(value);
+  const meant = field.dataset.capitals ? plain.toUpperCase() : plain;
+  if (meant === value) return;
+  // React has put a setter of its own on the field. It takes what comes that way for its own doing, and tells nobody.
+  Reflect.set(Object.getPrototypeOf(field), 'value', meant, field);
+  field.setSelectionRange(selectionStart, selectionEnd);
+  if (event.type === 'compositionend') field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+}
+// By the first two React hears of a change.
+for (const type of ['input', 'change', 'compositionend']) window.addEventListener(type, write, { capture: true });

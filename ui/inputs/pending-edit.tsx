@@ -10,6 +10,9 @@ export const endEditing = textField.endEditing;
 /** The properties of a text field for callsigns: what is typed becomes capitals. */
 export const capitals = textField.capitals;
 
+/** The properties of a text field that can hold nothing but ASCII, if neither capitals nor a keyboard for figures say so. */
+export const ascii = textField.ascii;
+
 /** The properties of a view whose controls leave the focus with the field that is being edited. */
 export const keepEditing = textField.keepEditing;
 

@@ -1,6 +1,16 @@
 import { TextInput, View } from 'react-native';
+import { typedDigits } from '../../../foundation/in-ascii';
 import { useT } from '../../../foundation/locale/i18n-provider';
-import { endEditing, FieldHeading, makeStyles, useDraft, usePendingEdit, useShared, useTextScale } from '../../../ui';
+import {
+  ascii,
+  endEditing,
+  FieldHeading,
+  makeStyles,
+  useDraft,
+  usePendingEdit,
+  useShared,
+  useTextScale,
+} from '../../../ui';
 
 export interface TypedAddress {
   readonly host: string;
@@ -36,6 +46,7 @@ export function AddressFields({ stored, defaultPort, autoFocus = false, onCommit
           aria-label={t('channel.network.host')}
           value={host}
           placeholder="192.168.1.50"
+          {...ascii}
           autoFocus={autoFocus}
           autoCapitalize="none"
           autoCorrect={false}
@@ -56,7 +67,7 @@ export function AddressFields({ stored, defaultPort, autoFocus = false, onCommit
           inputMode="numeric"
           style={shared.input}
           onChangeText={(text) => {
-            typePort(text.replace(/\D/g, '').slice(0, 5));
+            typePort(typedDigits(text, 5));
             edit.edited();
           }}
           {...endEditing(edit.commit)}

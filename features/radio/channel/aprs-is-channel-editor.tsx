@@ -14,6 +14,7 @@ import {
 import { formatHostPort, parseHostPort } from '../../../links/channels/host-port';
 import type { Buddy } from '../../../messaging/buddies';
 import {
+  ascii,
   Callsign,
   ChipChoice,
   endEditing,
@@ -159,6 +160,7 @@ function CustomServer({ host, port }: ServerFields) {
         <TextInput
           aria-label={t('channel.network.host')}
           placeholder={DEFAULT_APRS_IS_HOST}
+          {...ascii}
           autoCapitalize="none"
           autoCorrect={false}
           style={[shared.input, styles.host]}

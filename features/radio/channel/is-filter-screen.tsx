@@ -9,6 +9,7 @@ import { useT } from '../../../foundation/locale/i18n-provider';
 import { defaultFilter } from '../../../links/aprs-is/aprs-is-filter';
 import { type Channel, channelById, patchChannel } from '../../../links/channels/channel';
 import {
+  ascii,
   ChipChoice,
   EngineGate,
   GroupBody,
@@ -318,6 +319,7 @@ function Advanced({ text, onChange }: { readonly text: string; readonly onChange
             aria-label={t('isFilter.preview')}
             value={text}
             placeholder={t('isFilter.advanced.placeholder')}
+            {...ascii}
             autoCapitalize="none"
             autoCorrect={false}
             spellCheck={false}

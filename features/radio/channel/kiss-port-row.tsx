@@ -1,5 +1,6 @@
 import { Text, TextInput, View } from 'react-native';
 import { useEngineValue } from '../../../engine/use-engine';
+import { typedDigits } from '../../../foundation/in-ascii';
 import { useT } from '../../../foundation/locale/i18n-provider';
 import { kissPortFor, kissPortHint, parseKissPortInput } from '../../../links/channels/kiss-port';
 import {
@@ -53,7 +54,7 @@ export function KissPortRow({ channel, update }: ChannelEditorProps) {
           inputMode="numeric"
           style={[shared.input, styles.field]}
           onChangeText={(typed) => {
-            type(typed.replace(/\D/g, '').slice(0, 2));
+            type(typedDigits(typed, 2));
             edit.edited();
           }}
           {...endEditing(edit.commit)}
