@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Text, TextInput, View } from 'react-native';
+import { inAscii } from '../../foundation/in-ascii';
 import { useT } from '../../foundation/locale/i18n-provider';
 import {
   canCarryOverlay,
@@ -27,7 +28,7 @@ export function OverlayField({ profile, save }: BeaconSectionProps) {
   const editable = canCarryOverlay(symbolTable, symbolCode);
 
   function change(typed: string) {
-    const overlay = typed.trim().toUpperCase();
+    const overlay = inAscii(typed).trim().toUpperCase();
     const table = overlayTableFor(symbolTable, symbolCode, overlay);
     setRefusedFor(table === null ? symbol : null);
     if (table === null) return;

@@ -37,6 +37,7 @@ test.each([
   ['  ', { kind: 'empty' }],
   ['Bad Homburg', { kind: 'name', name: 'Bad Homburg' }],
   ['JO', { kind: 'name', name: 'JO' }],
+  ['Ｔｏｋｙｏ', { kind: 'name', name: 'Tokyo' }],
   ['JO4', { kind: 'unreadable', axis: null }],
   ['50.1109', { kind: 'unreadable', axis: null }],
   ['50,1109', { kind: 'unreadable', axis: null }],

@@ -43,7 +43,7 @@ export function readPlace(typed: string, language: LanguageCode = 'en'): PlaceRe
     const { latitude, longitude, uncertaintyKm } = square;
     return { kind: 'place', place: { latitude, longitude }, withinKm: uncertaintyKm };
   }
-  if (!/\d/.test(text)) return { kind: 'name', name: typed.trim() };
+  if (!/\d/.test(text)) return { kind: 'name', name: typed.normalize('NFKC').trim() };
   return (text.length <= LONGEST_PLACE && readPair(text)) || { kind: 'unreadable', axis: null };
 }
 
