@@ -163,7 +163,9 @@ function ownPosition(fix: LocationFix, previous: LocationFix | null): OwnPositio
   };
 }
 
-export function timedPoint({ coords, timestamp }: LocationFix): TimedPoint {
-  const { latitude, longitude, accuracy } = coords;
-  return { latitude, longitude, at: timestamp, accuracyMetres: accuracy };
+export function timedPoint({ coords, timestamp, jumpMetres }: LocationFix): TimedPoint {
+  const { latitude, longitude, accuracy, speed } = coords;
+  // A receiver that tells its speed is believed, unless its places are too far apart for a jump.
+  const error = speed === null ? accuracy : (jumpMetres ?? accuracy);
+  return { latitude, longitude, at: timestamp, accuracyMetres: error };
 }

@@ -15,6 +15,8 @@ export interface LocationFix {
     readonly speed: number | null;
   };
   readonly timestamp: number;
+  /** By how many metres the place may jump while nothing moves. Only GPS receivers of a computer tell it. */
+  readonly jumpMetres?: number;
 }
 
 /** In rising order. */

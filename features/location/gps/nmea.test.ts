@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { nmeaSentence as nmea } from '../../../core';
+import { speedKnotsBetween } from '../../beacon/smart-beaconing';
+import { timedPoint } from '../own-position';
 import { NmeaFixTracker } from './nmea-fixes';
 import { nmeaChecksumOk, parseNmeaSentence } from './nmea-sentences';
+import { gpsLocationObject } from './receiver-fix';
 
 const PLACE = '4808.7500,N,01137.5000,E';
 const GGA = `GPGGA,120000,${PLACE},1,09,1.2,520.0,M,47.0,M,,`;
@@ -61,4 +64,16 @@ test('GGA and RMC of one second make one fix, as soon as both are known to come'
   take('GPGGA,120011,,,,,0,03,,,M,,M,,');
   expect([tracker.hasFix, tracker.satellites]).toEqual([false, 3]);
   expect(take(`GPRMC,120011,V,${PLACE},,,261226,,,N`)).toBeNull();
+});
+
+test.each([
+  ['that stands between houses', 0.1, 45, null],
+  ['that drives, though it says that it stands', 0, 100, 38.9],
+  ['that says nothing of its speed', null, 45, 17.5],
+])('a receiver %s', (_, speedMps, metres, knots) => {
+  const fix = new NmeaFixTracker().accept(parseNmeaSentence(nmea(GGA))!)!;
+  const after = (seconds: number, latitude: number) =>
+    timedPoint(gpsLocationObject({ ...fix, latitude, speedMps }, seconds * 1000));
+  const speed = speedKnotsBetween(after(0, 48), after(5, 48 + metres / 111_195));
+  expect(speed && Number(speed.toFixed(1))).toBe(knots);
 });

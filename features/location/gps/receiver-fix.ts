@@ -26,6 +26,10 @@ export interface ReceiverFix {
 
 /** By how many metres the distance to a satellite is off, as a rule. Times a dilution of precision, an error in metres. */
 export const RANGE_ERROR_M = 5;
+/** The same between houses, whose echoes change with the satellites that are heard. */
+const WORST_RANGE_ERROR_M = 20;
+/** Of receivers that don't say it. */
+const USUAL_HDOP = 2;
 
 /** The fix as all other sources of positions give theirs. Its time is that of this computer, like everything else's. */
 export function gpsLocationObject(fix: ReceiverFix, receivedAt: number): LocationFix {
@@ -40,5 +44,6 @@ export function gpsLocationObject(fix: ReceiverFix, receivedAt: number): Locatio
       speed: fix.speedMps,
     },
     timestamp: receivedAt,
+    jumpMetres: Math.max(fix.accuracyM ?? 0, (fix.hdop || USUAL_HDOP) * WORST_RANGE_ERROR_M),
   };
 }
