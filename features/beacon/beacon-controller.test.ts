@@ -391,12 +391,19 @@ test('whoever stands down while every link hangs soon reads that others don’t 
 });
 
 test.each([
-  ['a laptop with a GPS', null, 5, /:=4700.00N\/01500.00E/],
-  ['a computer that knows only its provider’s town', null, 20_000, /:=4812.00N\/01622.20E/],
-  ['a browser that knows only its provider’s town', new FakeLocation(), 20_000, /:=4812.00N\/01622.20E/],
-])('%s takes its call for help back where it stands', async (_, browser, accuracy, place) => {
+  ['a laptop with a GPS', null, { accuracy: 5 }, /:=4700.00N\/01500.00E/],
+  ['a laptop whose GPS hears few satellites', null, { accuracy: 300, jumpMetres: 300 }, /:=4700.00N\/01500.00E/],
+  [
+    'a computer whose GPS may be as far off as its home is',
+    null,
+    { accuracy: 300, jumpMetres: 200_000 },
+    /:=4812.00N\/01622.20E/,
+  ],
+  ['a computer that knows only its provider’s town', null, { accuracy: 20_000 }, /:=4812.00N\/01622.20E/],
+  ['a browser that knows only its provider’s town', new FakeLocation(), { accuracy: 20_000 }, /:=4812.00N\/01622.20E/],
+])('%s takes its call for help back where it stands', async (_, browser, { accuracy, ...by }, place) => {
   await startBeaconing({}, browser, true);
-  const fix = fixAt(station.time.now(), 47, 15, { accuracy });
+  const fix = { ...fixAt(station.time.now(), 47, 15, { accuracy }), ...by };
   if (browser) browser.next = fix;
   await station.app.activateEmergency('');
   await station.engine.holdings.beacons?.processFix(fix);

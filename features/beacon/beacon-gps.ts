@@ -1,4 +1,4 @@
-import type { LatLon } from '../../foundation/great-circle';
+import { distanceKm, type LatLon } from '../../foundation/great-circle';
 import { t } from '../../foundation/locale/language';
 import { noteApp } from '../../foundation/logs/app-log';
 import { soon } from '../../foundation/time/soon';
@@ -183,8 +183,7 @@ export class BeaconGps {
     const found = await this.emergencyPoint(forced);
     const stands = this.location.standsAt();
     // A laptop may be far from the place that it was set up for.
-    const isMeasured = (this.lastFix?.coords.accuracy ?? Number.POSITIVE_INFINITY) <= CLOSE_METRES;
-    if (stands && !isMeasured) {
+    if (stands && !knowsBetter(this.lastFix, stands)) {
       const before = await calledFrom();
       return before && !before.withinMetres ? before : standingAt(stands);
     }
@@ -257,6 +256,13 @@ export function staleFixVerdict(stale: StaleFix): 'fresh' | 'hold' | 'blind' {
   if (stale.lastSpeedKnots <= stale.lowSpeedKnots) return 'hold';
   const graceMs = Math.max(STALE_HOLD_MIN_MS, stale.intervalSeconds * 1000);
   return ageMs <= stale.staleAfterMs + graceMs ? 'hold' : 'blind';
+}
+
+/** Than the operator, where a computer is. By few satellites, one that stands at home may seem to be streets away. */
+function knowsBetter(fix: LocationFix | null, stands: LatLon): boolean {
+  if (!fix) return false;
+  const isClose = (fix.coords.accuracy ?? Number.POSITIVE_INFINITY) <= CLOSE_METRES;
+  return isClose || distanceKm(stands, fix.coords) * 1000 > (fix.jumpMetres ?? Number.POSITIVE_INFINITY);
 }
 
 export function standingAt({ latitude, longitude }: LatLon): BeaconPoint {
