@@ -25,6 +25,8 @@ export const GPSD_POLL = '?VERSION;\n';
 
 /** With several receivers behind one gpsd, the one that was followed keeps its place that long without a fix. */
 const GPSD_RECEIVER_HOLD_MS = 5000;
+/** Receivers tell where they are every second or two. */
+const MOTION_HOLD_MS = 3000;
 
 const MOST_TEXT = 80;
 const MOST_DEVICES = 4;
@@ -44,11 +46,20 @@ interface Sky {
   readonly vdop: number | null;
 }
 
+/** What a report says besides the place. */
+interface Motion extends Pick<ReceiverFix, 'altitude' | 'speedMps' | 'course'> {
+  readonly second: number | null;
+  readonly at: number;
+}
+
 /** Follows one receiver through the reports of gpsd. */
 export class GpsdTracker {
   private isFixed = false;
   private sky: Sky | null = null;
   private followed: { readonly device: string; readonly fixAt: number } | null = null;
+  /** By the newest report, and by the last one of the second before. */
+  private motion: Motion | null = null;
+  private motionBefore: Motion | null = null;
 
   get hasFix(): boolean {
     return this.isFixed;
@@ -89,12 +100,20 @@ export class GpsdTracker {
     const measured = measuredError(report);
     const speed = numberOf(report, 'speed');
     const track = numberOf(report, 'track');
-    return {
-      ...point,
-      altitude: is3d ? altitudeOf(report) : null,
+    const utcMs = timeOf(report);
+    const { altitude, speedMps, course } = this.completed({
+      altitude: altitudeOf(report),
       speedMps: speed !== null && speed >= 0 ? speed : null,
       course: track !== null && track >= 0 && track <= 360 ? track % 360 : null,
-      utcMs: timeOf(report),
+      second: utcMs,
+      at: now,
+    });
+    return {
+      ...point,
+      altitude: is3d ? altitude : null,
+      speedMps,
+      course,
+      utcMs,
       quality: null,
       satellites: this.satellites,
       hdop: this.sky?.hdop ?? null,
@@ -103,6 +122,19 @@ export class GpsdTracker {
       accuracyMeasured: measured !== null,
       altitudeAccuracyM: is3d ? (above0(report, 'epv') ?? errorFrom(this.sky?.vdop ?? null)) : null,
     };
+  }
+
+  /**
+   * gpsd reports each sentence of a receiver by itself. Until the one with the course comes, it works out the speed from
+   * places that may jump, so that of the second before is better.
+   */
+  private completed(motion: Motion): Motion {
+    if (this.motion?.second !== motion.second) this.motionBefore = this.motion;
+    this.motion = motion;
+    const before = this.motionBefore;
+    if (!before || motion.at - before.at > MOTION_HOLD_MS) return motion;
+    const { speedMps, course } = motion.course === null ? before : motion;
+    return { ...motion, altitude: motion.altitude ?? before.altitude, speedMps, course };
   }
 
   /** gpsd leaves out what hasn't changed. */

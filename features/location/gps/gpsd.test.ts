@@ -51,6 +51,19 @@ test('of several receivers the first with a fix is followed, until it has none f
   ]);
 });
 
+test('what the first report of a second leaves out is as it was in the second before', () => {
+  const tracker = new GpsdTracker();
+  const fixAt = (second: number, members: object) => {
+    const time = new Date(second * 1000).toISOString();
+    return tracker.accept(JSON.stringify({ ...TPV, time, ...members }), second * 1000)?.fix;
+  };
+  const first = { altMSL: undefined, track: undefined, speed: 30 };
+  fixAt(1, first);
+  fixAt(1, {});
+  expect(fixAt(2, first)).toMatchObject({ altitude: 520, speedMps: 2, course: 0 });
+  expect(fixAt(6, first)).toMatchObject({ altitude: null, speedMps: 30, course: null });
+});
+
 const DEVICES = ['1', '2', '3', '4', '5', '6'].map((path) => ({ path }));
 
 test.each([
