@@ -17,7 +17,8 @@ const LONGEST_REPORT = 65_536;
 
 export class NmeaReader implements GpsReader {
   private readonly tracker = new NmeaFixTracker();
-  private readonly lines = new Lines(LONGEST_SENTENCE);
+  /** Receivers that speak a binary language besides begin a sentence right behind it. */
+  private readonly lines = new Lines(LONGEST_SENTENCE, /\r|(?=\$)/g);
 
   get hasFix(): boolean {
     return this.tracker.hasFix;
@@ -66,16 +67,18 @@ export class GpsdReader implements GpsReader {
 
 class Lines {
   private readonly splitter: LineSplitter;
+  private readonly ends: RegExp;
 
-  constructor(longest: number) {
+  /** Some receivers end their lines with a CR alone. */
+  constructor(longest: number, ends = /\r/g) {
+    this.ends = ends;
     this.splitter = new LineSplitter(longest, () => {
       // Noise, as a wrong line speed makes it.
     });
   }
 
-  /** Some receivers end their lines with a CR alone. */
   of(bytes: Uint8Array): readonly string[] {
-    return this.splitter.push(bytesToLatin1(bytes).replaceAll('\r', '\n'));
+    return this.splitter.push(bytesToLatin1(bytes).replaceAll(this.ends, '\n'));
   }
 
   reset(): void {

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
-import { nmeaSentence as nmea } from '../../../core';
+import { latin1ToBytes, nmeaSentence as nmea } from '../../../core';
 import { speedKnotsBetween } from '../../beacon/smart-beaconing';
 import { timedPoint } from '../own-position';
+import { NmeaReader } from './gps-readers';
 import { NmeaFixTracker } from './nmea-fixes';
 import { nmeaChecksumOk, parseNmeaSentence } from './nmea-sentences';
 import { gpsLocationObject } from './receiver-fix';
@@ -33,6 +34,11 @@ test.each([
   const sentence = parseNmeaSentence(nmea(body));
   if (expected) expect(sentence).toMatchObject(expected);
   else expect(sentence).toBeNull();
+});
+
+test('a sentence is heard right behind what a receiver says in its binary language', () => {
+  const binary = `\u00b5b${'\u0000'.repeat(150)}`;
+  expect(new NmeaReader().read(latin1ToBytes(`${binary}${nmea(GGA)}\r\n`))).toHaveLength(1);
 });
 
 test('GGA and RMC of one second make one fix, as soon as both are known to come', () => {
