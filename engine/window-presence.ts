@@ -1,8 +1,11 @@
+import { type LanguageCode, notePageLanguage } from '../foundation/locale/language';
 import { appFront } from '../native/app-front';
 
 /** What a window of the desktop host says about itself. Elsewhere the platform knows. */
 export interface WindowPresence {
   setInFront(inFront: boolean, hasFocus: boolean): Promise<void>;
+  /** Said once, when it opens. Of two that differ, each would else take the language back whenever it comes back. */
+  notePageLanguage(language: LanguageCode): Promise<void>;
 }
 
 /** The windows that are in front, and whether each has the focus; while there is one, the app is in front. */
@@ -20,5 +23,5 @@ export function windowPresence(gone: AbortSignal): WindowPresence {
     appFront.hostSays(windowsInFront.size > 0, [...windowsInFront.values()].includes(true));
   };
   gone.addEventListener('abort', () => void setInFront(false, false));
-  return { setInFront };
+  return { setInFront, notePageLanguage };
 }

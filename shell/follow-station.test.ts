@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -82,6 +82,7 @@ test('a window and its station have the same flags and notices, one log and one 
     'app     Error (map.open): in a window',
   ]);
   expect(station.appFront.isInFront()).toBe(true);
+  expect(existsSync(join(data, 'documents', 'page-language.json'))).toBe(true);
   expect(window.forumLinks.get()).toEqual(links);
   await vi.waitFor(() => expect(window.describeServiceAlerts()).toMatch('(closed)'));
 

@@ -2,6 +2,7 @@ import type { SharedServices } from '../engine/shared-services';
 import { lookupSites } from '../features/support/external-lookups';
 import { buildFacts } from '../foundation/build-facts';
 import { detached } from '../foundation/detached';
+import { deviceLanguage } from '../foundation/locale/language';
 import { followStationLog } from '../foundation/logs/app-log';
 import { commonQuestions } from '../foundation/remote/common-questions';
 import { followStationFlags } from '../foundation/remote/feature-flags';
@@ -31,6 +32,7 @@ export function followStation({ services, link }: Attachment<SharedServices>): v
     setConsent: (consent) => detached('usage.consent', reports.setAnalyticsConsent(consent)),
   });
 
+  detached('window.language', presence.notePageLanguage(deviceLanguage()));
   const tellPresence = () =>
     detached('window.presence', presence.setInFront(appFront.isInFront(), appFront.hasFocus()));
   tellPresence();

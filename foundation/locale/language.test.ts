@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import type { CatalogEntry } from '../../i18n/catalog';
 import {
   applyLanguageSetting,
@@ -6,6 +6,7 @@ import {
   formatMessage,
   getLanguage,
   matchLanguage,
+  notePageLanguage,
   setLanguage,
   subscribeLanguage,
   t,
@@ -62,3 +63,20 @@ test('a setting that is none follows the device', () => {
   void applyLanguageSetting('PT-BR');
   expect(getLanguage()).toBe('fr');
 });
+
+test.each([
+  ['C.UTF-8', 'system', 'fr'],
+  ['en_GB.UTF-8', 'system', 'fr'],
+  ['de_AT.UTF-8', 'system', 'de'],
+  ['C.UTF-8', 'ja', 'ja'],
+])(
+  'with the locale %s and the setting "%s", a station that is opened in French speaks %s',
+  async (locale, setting, code) => {
+    for (const [name, value] of Object.entries({ LANGUAGE: '', LC_ALL: '', LC_MESSAGES: '', LANG: locale }))
+      vi.stubEnv(name, value);
+    await applyLanguageSetting(setting);
+    await notePageLanguage('fr');
+    expect(getLanguage()).toBe(code);
+    vi.unstubAllEnvs();
+  },
+);

@@ -5,6 +5,7 @@ import { localeFacts } from '../../native/locale';
 import { noteApp } from '../logs/app-log';
 import { TURNS_TEXT } from '../plain-file-name';
 import { Published } from '../state/published';
+import { loadState, saveState } from '../state/state-file';
 
 export type { LanguageCode };
 export type LanguageSetting = LanguageCode | 'system';
@@ -30,6 +31,9 @@ export const LANGUAGE_CODES = Object.keys(LANGUAGE_NAMES) as readonly LanguageCo
 const current = new Published<LanguageCode>('en');
 /** What was last asked for; on a page its texts may still be on their way. */
 let wanted = current.get();
+let lastSetting: unknown;
+/** On a desktop host, the language of the page that was opened last. */
+const PAGE_FILE = 'page-language.json';
 
 export const getLanguage = current.get;
 export const subscribeLanguage = current.subscribe;
@@ -103,7 +107,15 @@ export function labelCase(language: string): 'none' | 'uppercase' {
 }
 
 export function deviceLanguage(): LanguageCode {
-  return matchLanguage(deviceTags());
+  const own = matchLanguage(deviceTags());
+  // A computer without a screen speaks English, or no language, because nobody was ever asked for another one.
+  return own === 'en' ? (loadState(PAGE_FILE, asLanguageCode) ?? own) : own;
+}
+
+/** Lets the station of a desktop host speak as the page that somebody has opened, where its own computer can't tell. */
+export async function notePageLanguage(language: LanguageCode): Promise<void> {
+  saveState(PAGE_FILE, language);
+  await applyLanguageSetting(lastSetting);
 }
 
 export function languageName(code: LanguageCode): string {
@@ -115,7 +127,8 @@ export function languageName(code: LanguageCode): string {
  * texts are at hand, and otherwise as soon as they are: answers then.
  */
 export async function applyLanguageSetting(setting: unknown): Promise<void> {
-  const language = resolveLanguage(asLanguageSetting(setting) ?? 'system', deviceTags());
+  lastSetting = setting;
+  const language = resolveLanguage(asLanguageSetting(setting) ?? 'system', [deviceLanguage()]);
   wanted = language;
   try {
     const fetching = catalogs.fetch(language);
@@ -137,6 +150,10 @@ function deviceTags(): readonly string[] {
 
 function formFor(language: string, count: string | number | undefined): 'one' | 'other' {
   return typeof count === 'number' ? pluralForm(language, count) : 'other';
+}
+
+function asLanguageCode(value: unknown): LanguageCode | null {
+  return isLanguageCode(value) ? value : null;
 }
 
 function isLanguageCode(value: unknown): value is LanguageCode {
