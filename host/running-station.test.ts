@@ -2,9 +2,11 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { holdDataDirectory } from './data-directory';
-import { stopStation } from './running-station';
+import { holdDataDirectory, StationRuns } from './data-directory';
+import { showRunningStation, stopStation } from './running-station';
 import { openWindowServer } from './windows/window-server';
+
+vi.mock('./commands/opener', () => ({ openInSystem: () => Promise.reject(new Error('there is no browser')) }));
 
 test('without a look at its lock a station is stopped, and what a power cut has left is taken for none', async () => {
   const data = mkdtempSync(join(tmpdir(), 'quilvane-stop-'));
@@ -26,4 +28,12 @@ test('without a look at its lock a station is stopped, and what a power cut has 
   await stopStation({ data }, false);
   expect(said).toHaveBeenLastCalledWith('No station is running.');
   await another.stop();
+});
+
+test('where no browser opens, the next who comes is not let in in its place', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  const station = await openWindowServer(0, { answer: () => {} });
+  onTestFinished(() => station.stop());
+  expect(await showRunningStation(new StationRuns(tmpdir(), station.startAddress, 0), true)).toBe(0);
+  expect((await fetch(new URL('/', station.startAddress))).status).toBe(403);
 });

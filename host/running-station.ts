@@ -29,8 +29,10 @@ export async function showRunningStation(station: StationRuns, open: boolean): P
   return 0;
 }
 
-export function sayUnopened({ message }: Error, address: string): void {
+export async function sayUnopened({ message }: Error, address: string): Promise<void> {
   console.log(`Your browser did not open it: ${message}.`);
+  // The station still lets in the next who comes by this account. That may be a stranger, by a proxy that runs here.
+  await fetch(new URL('/', address)).catch(() => {});
   // Whoever came by SSH sits at another computer, where this address leads nowhere.
   if (!process.env.SSH_CONNECTION) return;
   const { port } = new URL(address);
