@@ -1,6 +1,6 @@
 import { setDefaultResultOrder } from 'node:dns';
 import { setDefaultAutoSelectFamilyAttemptTimeout } from 'node:net';
-import { hostname } from 'node:os';
+import { homedir, hostname } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { API_BASE_URL, RELEASE_KEY } from '../foundation/build-settings';
@@ -82,6 +82,7 @@ const ADDRESS_ANSWERS_WITHIN_MS = 2500;
 
 /** Runs the station on this machine until somebody stops it. Answers the exit code. */
 export async function runHost(options: HostOptions): Promise<number> {
+  haveHome();
   try {
     const host = await onceStarted(() => startHost(options));
     if (!options.atLogin) {
@@ -106,6 +107,15 @@ export async function runHost(options: HostOptions): Promise<number> {
     }
     console.error(`${error.message}.`);
     return 1;
+  }
+}
+
+/** Services run as users whom the system doesn't know, and then Node.js finds no home. Containers give them this one. */
+function haveHome(): void {
+  try {
+    homedir();
+  } catch {
+    process.env.HOME = '/';
   }
 }
 
