@@ -183,7 +183,8 @@ function stateOf(paths) {
   const state = createHash('sha256');
   for (const path of paths) {
     const { size, mtimeMs } = statSync(resolve(PROJECT, path));
-    state.update(`${path} ${size} ${mtimeMs}\n`);
+    // The images of containers keep whole seconds, and each container would build everything anew.
+    state.update(`${path} ${size} ${Math.floor(mtimeMs / 1000)}\n`);
   }
   return state.digest('hex');
 }
