@@ -116,3 +116,21 @@ test.each([
   window.request({ maxAgeMin: null, imports: 0, everyCopy: false });
   await expect.poll(() => window.content.get().rows).toEqual(log);
 });
+
+test('a screen that has gone has the station read no more of a long log', async () => {
+  const log = packets(1800);
+  const asked: unknown[] = [];
+  const window = new PacketWindow({
+    async listPackets({ limit } = {}) {
+      asked.push(limit);
+      window.stop();
+      return log.slice(0, limit);
+    },
+    listReceptionGaps: async () => [],
+    copiesFor: async () => new Map(),
+  });
+  window.start();
+  window.request({ maxAgeMin: null, imports: 0, everyCopy: false });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(asked).toHaveLength(1);
+});

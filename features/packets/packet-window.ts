@@ -70,7 +70,7 @@ export class PacketWindow {
   private async read({ maxAgeMin, imports, everyCopy }: WindowWanted, current: () => boolean): Promise<void> {
     const cutoff = maxAgeMin === null ? undefined : this.now() - maxAgeMin * MINUTE_MS;
     const isLoaded = this.loaded.maxAgeMin === maxAgeMin && this.loaded.imports === imports;
-    const rows = await this.readRows(isLoaded ? (this.content.get().rows ?? []) : [], cutoff);
+    const rows = await this.readRows(isLoaded ? (this.content.get().rows ?? []) : [], cutoff, current);
     if (!current()) return;
     this.loaded = { maxAgeMin, imports };
     this.content.update((held) => ({ ...held, rows }));
@@ -84,7 +84,11 @@ export class PacketWindow {
     if (current()) this.content.update((held) => ({ ...held, copies }));
   }
 
-  private async readRows(held: readonly StoredPacket[], cutoff: number | undefined): Promise<readonly StoredPacket[]> {
+  private async readRows(
+    held: readonly StoredPacket[],
+    cutoff: number | undefined,
+    current: () => boolean,
+  ): Promise<readonly StoredPacket[]> {
     const limit = WINDOW_ROWS;
     const [newest] = held;
     if (newest) {
@@ -93,7 +97,7 @@ export class PacketWindow {
       const overlap = isWhole ? REFRESH_OVERLAP_MS : SHORT_OVERLAP_MS;
       // A clock that was ahead has left times that are still to come.
       const since = Math.max(cutoff ?? 0, Math.min(newest.receivedAt, now) - overlap);
-      const fresh = await this.listPages(since);
+      const fresh = await this.listPages(since, current);
       // The more there was, the longer until the next time: a millisecond for each packet.
       if (isWhole) this.rereadAt = now + fresh.length;
       // On a feed this busy the last minute alone is a whole window.
@@ -101,12 +105,13 @@ export class PacketWindow {
       const merged = mergeWindow(held, fresh, { since, cutoff, limit });
       if (merged) return merged;
     }
-    return this.listPages(cutoff);
+    return this.listPages(cutoff, current);
   }
 
-  private async listPages(since: number | undefined): Promise<readonly StoredPacket[]> {
+  /** Ends where nobody wants them any more: whatever else the station is asked waits behind them. */
+  private async listPages(since: number | undefined, current: () => boolean): Promise<readonly StoredPacket[]> {
     const rows = new Map<number, StoredPacket>();
-    for (let until: number | undefined; ; ) {
+    for (let until: number | undefined; current(); ) {
       const page = await this.source.listPackets({ since, until, limit: PAGE_ROWS });
       const held = rows.size;
       for (const row of page) rows.set(row.id, row);
@@ -115,6 +120,7 @@ export class PacketWindow {
       if (rows.size === held) return this.source.listPackets({ since, limit: WINDOW_ROWS });
       until = page.at(-1)!.receivedAt;
     }
+    return [];
   }
 
   /** Asks only for packets that have more copies than are held. */
