@@ -21,3 +21,22 @@ test('whoever has left the message that he was led to isn’t led there again wh
   await act(async () => engine.show({ messageById: async () => old }));
   expect(result.current.messages).toEqual([latest]);
 });
+
+test('what comes in while somebody has scrolled up is not drawn without end', async () => {
+  const all = Array.from({ length: 1200 }, (_, at) => storedMessage({ id: `m${at}`, createdAt: at }));
+  const engine = stillEngine({
+    messagesWithin: async (_, { from, to }) => ({
+      messages: all.slice(from, to === null ? undefined : to + 1),
+      hasOlder: true,
+      hasNewer: to !== null,
+    }),
+  });
+  const newest = all.slice(100, 300);
+  const { result } = renderHook(() => useReading('direct:Q1ABC', newest, null), {
+    wrapper: ({ children }) => <EngineContext value={engine}>{children}</EngineContext>,
+  });
+  await act(async () => result.current.follow(false));
+  expect(result.current.messages).toEqual(all.slice(100, 600));
+  await act(async () => result.current.readNewer());
+  expect(result.current.messages?.[0]).toBe(all[200]);
+});

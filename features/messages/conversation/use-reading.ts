@@ -40,6 +40,12 @@ export function useReading(threadId: string, newest: readonly Message[] | null, 
     if (!stretch) return;
     const show = (answer: ConversationPart) => {
       if (wanted.current !== stretch) return;
+      const { messages } = answer;
+      // Whoever scrolls up and leaves the page so for weeks would have all that comes in drawn below.
+      if (stretch.to === null && messages.length > 2 * MOST) {
+        setStretch({ from: messages[0]!.createdAt, to: messages[MOST - 1]!.createdAt });
+        return;
+      }
       // Many messages take a while to draw, and the reader goes on scrolling meanwhile.
       startTransition(() =>
         setPart((before) => ({
