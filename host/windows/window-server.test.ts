@@ -61,6 +61,12 @@ test('a browser moves the key to where no other port gets it, and keeps a cookie
   expect(await attach({ cookie: moved.cookie }, `?key=${key}`)).toBe('the station');
 });
 
+test('a browser is let in by its next load, whichever breaks off', async () => {
+  const storesKey = { said: expect.stringContaining('localStorage.setItem') };
+  // The answer to the load that follows replaces the cookie, and may end after its head.
+  expect(await get(server.startAddress)).toMatchObject(storesKey);
+});
+
 test('a window learns when it is time to open its socket, and whether it may', async () => {
   const starting = await openWindowServer(0, { answer: (_, response) => void response.end() });
   const { origin } = new URL(starting.startAddress);
