@@ -1,5 +1,7 @@
 /** A satellite comes nearer and goes away, so the scans' distance changes in the course of a picture. */
 const REACH = 24;
+/** Where the clock staggers from scan to scan, only the nearest pulses tell of it. */
+const SHORT_REACH = 4;
 
 interface Pulse {
   readonly scan: number;
@@ -12,6 +14,8 @@ interface Pulse {
 export class ScanClock {
   private readonly nominalPeriod: number;
   private readonly pulses: Pulse[];
+  /** How far off their places the pulses were, as each reach foretold them. */
+  private errors = { far: 0, near: 0 };
 
   /** Where the first pulse is expected, and their distance by the mode's table, in samples. */
   constructor(firstAt: number, nominalPeriod: number) {
@@ -20,18 +24,25 @@ export class ScanClock {
   }
 
   add(scan: number, at: number, weight: number): void {
+    const errorWithin = (reach: number) => weight * (at - this.lineAround(scan, reach).at) ** 2;
+    const { far, near } = this.errors;
+    this.errors = { far: far + errorWithin(REACH), near: near + errorWithin(SHORT_REACH) };
     this.pulses.push({ scan, at, weight });
   }
 
   /** When a scan's pulse comes, and how long the scan lasts there. */
   timeOf(scan: number): { readonly at: number; readonly period: number } {
-    return this.lineThrough(scan, ({ scan: other, weight }) => weight / (1 + ((other - scan) / REACH) ** 4));
+    return this.lineAround(scan, 2 * this.errors.near < this.errors.far ? SHORT_REACH : REACH);
   }
 
   /** How much slower than ours the sender's clock runs, in millionths. */
   get slantPpm(): number {
     const { period } = this.lineThrough(0, ({ weight }) => weight);
     return (period / this.nominalPeriod - 1) * 1e6;
+  }
+
+  private lineAround(scan: number, reach: number) {
+    return this.lineThrough(scan, ({ scan: other, weight }) => weight / (1 + ((other - scan) / reach) ** 4));
   }
 
   /** The straight line that suits the pulses best. Until there are many, the distance by the table counts as well. */
