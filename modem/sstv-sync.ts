@@ -43,6 +43,8 @@ interface Rhythm {
   /** The end of the last one. */
   readonly lastAt: number;
   readonly contrast: number;
+  /** What is stronger is more like its pulses than like the rest of its scans. */
+  readonly middle: number;
 }
 
 /** Recognises a picture by the distance of its sync pulses. Nothing before `since`, in milliseconds, is listened to. */
@@ -78,7 +80,9 @@ function rhythmOf(history: ToneHistory, mode: SstvMode, since: number): Rhythm |
   if (contrast < LEAST_CONTRAST || elsewhere > MOST_ELSEWHERE * best) return null;
   let present = 0;
   for (let pulse = 0; pulse < pulses; pulse++) if (isPulse(history, lastAt - pulse * period, best / 2)) present++;
-  return present < LEAST_PRESENT * pulses ? null : { mode, period, pulses, lastAt, contrast };
+  return present < LEAST_PRESENT * pulses
+    ? null
+    : { mode, period, pulses, lastAt, contrast, middle: (best + elsewhere) / 2 };
 }
 
 /** The clocks of sender and receiver may differ by a millisecond after some pulses. */
@@ -87,10 +91,10 @@ function isPulse(history: ToneHistory, ms: number, least: number): boolean {
 }
 
 /** How many pulses came before the last one: much of the picture was there before it was recognised. */
-function pulsesBefore(history: ToneHistory, { period, lastAt, contrast }: Rhythm, since: number): number {
+function pulsesBefore(history: ToneHistory, { period, lastAt, middle }: Rhythm, since: number): number {
   let before = 0;
   for (let back = 1; back - before <= 3 && lastAt - back * period > since; back++) {
-    if (isPulse(history, lastAt - back * period, contrast / 2)) before = back;
+    if (isPulse(history, lastAt - back * period, middle)) before = back;
   }
   return before;
 }

@@ -133,6 +133,15 @@ test.each(['Robot 36', 'Scottie 2', 'PD50'])(
   },
 );
 
+test('a picture that comes up slowly out of noise is one picture', () => {
+  const mode = SSTV_MODES.find(({ name }) => name === 'PD50')!;
+  const cut = soundOf(mode, {}, 0, 3, 26);
+  const rising = cut.map((sample, i) => (sample * Math.min(i, 12 * RATE)) / (12 * RATE));
+  const sound = Int16Array.from([...new Int16Array(11 * RATE), ...rising]);
+  const { started } = hear(overTheAir(sound, RATE, { signalToNoise: -3, seed: 2 }));
+  expect(started).toMatchObject([{ name: 'PD50', fromVis: false }]);
+});
+
 test('the next picture ends one that broke off, and a mode chosen by mistake costs nothing', () => {
   const modes = modesWith('Robot 36', 100);
   const mode = modes[0]!;
