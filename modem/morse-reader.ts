@@ -116,6 +116,10 @@ export class MorseReader {
         this.endGap(reading, evidence, next);
       }
     }
+    // Somebody has tuned, or the speed was misjudged: a mark that nothing can end would go on for ever.
+    if (next.every(({ isOn }) => isOn)) {
+      next.push(...this.readings.map((reading) => this.turned(reading, OTHER_SPEED, 0, ROOT)));
+    }
     this.readings = mostLikely(next);
     this.now += seconds;
   }

@@ -62,6 +62,18 @@ test('stations that answer each other have an over each, or share one on the sam
   expect(answered(705)).toEqual([`${CALL} ${answer}`]);
 });
 
+test('reading goes on after somebody has tuned on the same pitch', () => {
+  const carrier = Array.from({ length: 3 * RATE }, (_, i) => 10_000 * Math.sin((2 * Math.PI * 700 * i) / RATE));
+  const answer = 'N0CALL DE N1CALL N1CALL K';
+  const sound = Int16Array.from([
+    ...keyed(CALL, 30, 700),
+    ...carrier,
+    ...new Int16Array(RATE),
+    ...keyed(answer, 30, 700),
+  ]);
+  expect(read(overTheAir(sound, RATE, { signalToNoise: 20 })).join(' ')).toContain('N1CALL N1CALL K');
+});
+
 test('a single letter is read where somebody has just sent, and nowhere else', () => {
   const pause = new Int16Array(5 * RATE);
   const sounds = [keyed('K', 20, 700), pause, keyed(CALL, 20, 700), pause, keyed('R', 20, 710)];
