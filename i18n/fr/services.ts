@@ -771,7 +771,7 @@ export const services: MessageCatalog = {
   'serviceFile.plan.nothing': 'Ce fichier correspond à l’annuaire que vous avez déjà. Il n’y a rien à changer.',
   'serviceFile.plan.new': 'Nouveaux ({count})',
   'serviceFile.plan.changed': 'Modifiés ({count})',
-  'serviceFile.plan.sep': ' : ',
+  'serviceFile.plan.sep': ': ',
   'serviceFile.plan.removed': {
     one: '{count} de vos services importés reviendra à la version intégrée : {list}',
     other: '{count} de vos services importés reviendront à la version intégrée : {list}',
