@@ -3,6 +3,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/locale/i18n-provider';
+import { problemText } from '../../foundation/locale/problem-text';
 import { trackEvent } from '../../foundation/reports/analytics';
 import { drawn } from '../../modem/morse-code';
 import {
@@ -79,7 +80,7 @@ export function ReceivingSection() {
         {!microphone.granted && <MicrophoneAdvice />}
         {problem !== null && (
           <Text role="alert" style={shared.errorText}>
-            {problem}
+            {problemText(problem)}
           </Text>
         )}
       </View>

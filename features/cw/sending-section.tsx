@@ -5,6 +5,7 @@ import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { silenceLabel } from '../../foundation/locale/format-time';
 import { useT } from '../../foundation/locale/i18n-provider';
+import { problemText } from '../../foundation/locale/problem-text';
 import { trackEvent } from '../../foundation/reports/analytics';
 import { transmitCallsignBlock } from '../../links/guarded-hub';
 import { hasSendable, unsendable } from '../../modem/morse-code';
@@ -122,7 +123,7 @@ export function SendingSection({ isFarDown }: SendingSectionProps) {
             {t('cw.send.unsendable', { chars: strangers.join(' ') })}
           </Text>
         )}
-        {isFarDown && hasFailed && problem !== null && <Text style={shared.errorText}>{problem}</Text>}
+        {isFarDown && hasFailed && problem !== null && <Text style={shared.errorText}>{problemText(problem)}</Text>}
         {sending && <OutgoingStrip {...sending} />}
         <View style={styles.bar}>
           <Text role="status" numberOfLines={2} style={[type.caption, shared.rowText]}>

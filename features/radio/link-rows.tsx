@@ -5,6 +5,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { silenceLabel } from '../../foundation/locale/format-time';
 import { useT } from '../../foundation/locale/i18n-provider';
+import { problemText } from '../../foundation/locale/problem-text';
 import { type Channel, describeChannel } from '../../links/channels/channel';
 import { channelNameFor } from '../../links/channels/channel-path';
 import { kissPortHint } from '../../links/channels/kiss-port';
@@ -128,7 +129,7 @@ function ChannelLink({ channel, link }: { readonly channel: Channel; readonly li
         {hungUp && <Text style={shared.errorText}>{t('transport.ble.hungUp')}</Text>}
         {error ? (
           <Text numberOfLines={3} style={type.caption}>
-            {t('transport.lastError', { error })}
+            {t('transport.lastError', { error: problemText(error) })}
           </Text>
         ) : null}
         {port !== null && <Text style={type.caption}>{t('channel.kissPort.hint', { port })}</Text>}

@@ -1,6 +1,7 @@
 import type { LinkStatusRow } from '../../engine/app-engine';
 import { silenceLabel } from '../../foundation/locale/format-time';
 import { t } from '../../foundation/locale/language';
+import { problemText } from '../../foundation/locale/problem-text';
 import { isLineStale } from '../../links/receive-health';
 
 /** Even a slow channel brings something within this time, in most places. */
@@ -53,7 +54,8 @@ export function linkStateWord(link: LinkStatusRow): string {
 
 /** "ERROR · nothing listens at localhost:8001" */
 export function linkStateLine(link: LinkStatusRow): string {
-  return [linkStateWord(link), isUp(link) ? null : link.error].filter(Boolean).join(' · ');
+  const word = linkStateWord(link);
+  return isUp(link) || !link.error ? word : `${word} · ${problemText(link.error)}`;
 }
 
 /** "12 received · 3 sent · last heard 45s ago" */

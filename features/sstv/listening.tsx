@@ -3,6 +3,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/locale/i18n-provider';
+import { problemText } from '../../foundation/locale/problem-text';
 import { trackEvent } from '../../foundation/reports/analytics';
 import { makeStyles, radius, SectionHeading, useDesktop, useShared, useTheme } from '../../ui';
 import { ListenRow, OwnLevelMeter } from '../radio/sound/listen-row';
@@ -89,7 +90,7 @@ export function ListeningControls({ metered }: { readonly metered: boolean }) {
       {!microphone.granted && <MicrophoneAdvice />}
       {problem !== null && (
         <Text role="alert" style={shared.errorText}>
-          {problem}
+          {problemText(problem)}
         </Text>
       )}
     </>

@@ -97,6 +97,7 @@ function inWords(error: Error, path: string): Error {
   if (/cannot lock|busy|access denied/i.test(error.message)) {
     return new Error(`${path} is in use already. Another program may have it open.`);
   }
+  if (/no such file|file not found/i.test(error.message)) return new Error(`There is no serial port ${path}.`);
   return error;
 }
 

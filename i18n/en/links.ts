@@ -736,6 +736,22 @@ export const links = {
   'transport.ble.hungUp':
     'The radio ended the connection as soon as it was made. If it has to be paired, put it in pairing mode, then reconnect.',
   'transport.lastError': 'Last attempt: {error}',
+  // As the station tells them in English, by which they are found.
+  'problem.soundCard.none': 'No sound card was found.',
+  'problem.soundCard.gone': 'The sound device “{name}” is not connected.',
+  'problem.soundCard.busy': 'The sound device “{name}” could not be used: Device or resource busy.',
+  'problem.soundCard.defaultBusy': 'The system’s sound device could not be used: Device or resource busy.',
+  'problem.soundCard.package': 'The audio modem needs the package {name}. Install it.',
+  'problem.port.gone': 'There is no serial port {path}.',
+  'problem.port.busy': '{path} is in use already. Another program may have it open.',
+  'problem.port.forbidden':
+    'This account may not open {path}. Add it to the group of the port, which is "dialout" on most systems, and log in again.',
+  'problem.network.refused': 'nothing listens at {place} (ECONNREFUSED)',
+  'problem.network.unknown': 'could not find {place} (ENOTFOUND)',
+  'problem.network.noLookup': 'could not look up {place} (EAI_AGAIN)',
+  'problem.network.unreachable': 'could not reach {place} ({code})',
+  'problem.network.timeout': 'timed out connecting to {place}',
+  'problem.login.refused': 'APRS-IS refused the login for {callsign}: {answer}',
   'transport.reconnect': 'RECONNECT',
   'transport.reconnecting': 'RECONNECTING…',
   'transport.reconnect.a11y': 'Reconnect {channel}',

@@ -5,6 +5,7 @@ import { useEngineValue } from '../../../engine/use-engine';
 import { useStation } from '../../../engine/use-station';
 import { detached } from '../../../foundation/detached';
 import { useT } from '../../../foundation/locale/i18n-provider';
+import { problemText } from '../../../foundation/locale/problem-text';
 import { timeOfDay } from '../../../foundation/time/timing';
 import { canTakeSstvPhoto } from '../../../links/sound/sstv';
 import {
@@ -112,7 +113,7 @@ export function SstvSendTab({ header, received, startWith, onStarted }: SstvSend
         )}
         {state.problem !== null && (
           <Text role="alert" style={[shared.errorText, styles.note]}>
-            {state.problem}
+            {problemText(state.problem)}
           </Text>
         )}
       </ScrollView>
