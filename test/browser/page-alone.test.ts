@@ -98,7 +98,7 @@ test.concurrent('a page that the browser puts aside leaves the database to other
   await begin.waitFor();
 });
 
-test.concurrent('what keeps a page from its station is told; without its fonts, and in Chrome 109, it goes on', async () => {
+test('what keeps a page from its station is told; without its fonts, and in Chrome 109, it goes on', async () => {
   const pages = await Promise.all(Array.from({ length: 5 }, () => browser.newPage()));
   const [ancient, old, inPrivate, cut, plain] = pages as [Page, Page, Page, Page, Page];
   await ancient.addInitScript(() => Object.assign(Array.prototype, { findLast: undefined }));
