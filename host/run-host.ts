@@ -1,4 +1,5 @@
 import { setDefaultResultOrder } from 'node:dns';
+import { setMaxListeners } from 'node:events';
 import { setDefaultAutoSelectFamilyAttemptTimeout } from 'node:net';
 import { homedir, hostname } from 'node:os';
 import { join } from 'node:path';
@@ -199,7 +200,11 @@ async function startHost({ port, isPortChosen, data, flags, bundler }: HostOptio
   }
   const station = await startStation({ machine: hostname() });
   windows.attachWindows((socket) =>
-    serveWindow(socket, (gone) => ({ ...station.servicesFor(gone), bridge: windowBridge(commands, gone) })),
+    serveWindow(socket, (gone) => {
+      // Every screen has some, and those of the screens before it end a moment later. Node.js would warn of a leak at 11.
+      setMaxListeners(100, gone);
+      return { ...station.servicesFor(gone), bridge: windowBridge(commands, gone) };
+    }),
   );
   directory.noteAddress(windows.startAddress);
 
