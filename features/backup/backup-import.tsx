@@ -62,7 +62,7 @@ export function BackupImport({ busy, run, isFirst = false }: BackupImportProps) 
   async function mayReplace(): Promise<boolean> {
     const countMessages = async () =>
       (await exportBackup({ settings: false, blocked: false, coverage: false })).messages?.length ?? 0;
-    const count = await countMessages();
+    let count = await countMessages();
     const sure = await confirmDialog({
       title: t('backup.replace.title'),
       body: t('backup.replace.body', { messages: t('backup.summary.messages', { count }) }),
@@ -72,10 +72,18 @@ export function BackupImport({ busy, run, isFirst = false }: BackupImportProps) 
     });
     if (!sure) return false;
     // Made only now: messages may have come since the question was asked.
-    const save = () => saveBackupToFolder(exportBackup, backupFileName(timeOfDay(), callsign));
+    const make = async () => {
+      const backup = await exportBackup();
+      count = backup.messages?.length ?? 0;
+      return backup;
+    };
+    const save = async () => {
+      const saved = await saveBackupToFolder(make, backupFileName(timeOfDay(), callsign));
+      setError(saved.error);
+      return saved.canceled || saved.error !== null ? null : saved;
+    };
     const saved = await save();
-    setError(saved.error);
-    if (saved.canceled || saved.error !== null) return false;
+    if (saved === null) return false;
     if (!saved.downloaded) return true;
     // Browsers don't tell a page that a download was forbidden, or cancelled when they asked where to save it.
     const isSaved = await confirmDialog({
@@ -85,9 +93,9 @@ export function BackupImport({ busy, run, isFirst = false }: BackupImportProps) 
       confirmText: t('backup.replace.saved.confirm'),
       destructive: true,
     });
-    // Since this question, too.
-    if (isSaved && (await countMessages()) !== count) await save();
-    return isSaved;
+    if (!isSaved) return false;
+    // Since that file was made, too.
+    return count === (await countMessages()) || (await save()) !== null;
   }
 
   async function apply(file: BackupFile, hasDeviceData: boolean) {
