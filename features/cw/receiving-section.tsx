@@ -24,6 +24,8 @@ import { type CwReading, useReading } from './use-reading';
 
 /** As many dots and dashes as the smallest phones have room for. */
 const SHOWN_MARKS = 24;
+/** On a page, a line with nothing but an ordinary blank has no height. */
+const EMPTY_LINE = '\u00A0';
 
 /** Starts and stops listening, and shows what is heard at this moment. */
 export function ReceivingSection() {
@@ -72,7 +74,7 @@ export function ReceivingSection() {
         {listening && (
           <>
             <Text aria-hidden importantForAccessibility="no-hide-descendants" numberOfLines={1} style={styles.incoming}>
-              {drawn(reading.pattern.slice(-SHOWN_MARKS)) || ' '}
+              {drawn(reading.pattern.slice(-SHOWN_MARKS)) || EMPTY_LINE}
             </Text>
             <PitchHold held={held} heard={reading.pitchHz} onHold={listener.holdPitch} />
           </>
