@@ -245,7 +245,7 @@ function spelled(last: Letter | null): string {
   const letters = [...lettersUpTo(last)];
   const gaps = letters.map(({ gap }) => gap).filter((gap) => gap > 0);
   let [bestScale, bestScore] = [1, Number.NEGATIVE_INFINITY];
-  for (let scale = 0.8; scale < 5; scale *= 1.15) {
+  for (let scale = 0.8; scale < 10; scale *= 1.15) {
     const score = gaps.reduce(
       (sum, gap) => sum + Math.log(inWord(gap / scale) + betweenWords(gap / scale)),
       -2 * Math.log(scale) ** 2,

@@ -40,7 +40,7 @@ test.each<[string, Int16Array, RadioPath]>([
   ['slow', keyed(CALL, 8, 600), {}],
   ['fast', keyed(CALL, 40, 800), { signalToNoise: 10 }],
   ['in noise as strong as the tone', keyed(CALL, 18, 700), { signalToNoise: 0 }],
-  ['with long gaps for learners', keyed(CALL, 18, 700, { spacingWpm: 8 }), { signalToNoise: 10 }],
+  ['with long gaps for learners', keyed(CALL, 20, 700, { spacingWpm: 5 }), { signalToNoise: 10 }],
   ['over a tone that holds the VOX', keyed(CALL, 20, 650, { hold: 0.1 }), { signalToNoise: 10 }],
   ['through a VOX that opens late', keyed(CALL, 20, 650, { hold: 0.1 }).subarray(0.3 * RATE), {}],
 ])('what is keyed is read: %s', (_, sound, path) => {
