@@ -7,6 +7,8 @@ const BUS = 'org.freedesktop.DBus';
 const ANSWER_WITHIN_MS = 3000;
 const CLICK = 'default';
 const LET_DESKTOP_DECIDE = -1;
+/** Where the station is in the applications menu, GNOME knows it by its entry, and only then gives it activation tokens. */
+const HINTS = { 'desktop-entry': new dbus.Variant('s', 'quilvane') };
 
 interface DesktopNotice {
   readonly title: string;
@@ -17,6 +19,8 @@ interface DesktopNotice {
 
 /** The notifications of a Linux desktop. */
 export class DesktopNotices {
+  /** Of the last click. Wayland desktops let only what was started with it come to the front. */
+  activationToken: string | null = null;
   private readonly onClick: (data: string) => void;
   private session: Promise<Session> | null = null;
   /** What goes with each notice on show, by the number that the desktop gave it. */
@@ -40,7 +44,7 @@ export class DesktopNotices {
     const text = transmissible(body);
     // What other stations write must not become a link or a picture.
     const shown = readsMarkup ? escaped(text) : text;
-    const parameters = ['Quilvane', 0, '', transmissible(title), shown, [CLICK, 'Open'], {}, LET_DESKTOP_DECIDE];
+    const parameters = ['Quilvane', 0, '', transmissible(title), shown, [CLICK, 'Open'], HINTS, LET_DESKTOP_DECIDE];
     try {
       const answer = await call(bus, NOTIFICATIONS, 'Notify', 'susssasa{sv}i', parameters);
       this.shown.set(answer?.body[0], data);
@@ -86,6 +90,7 @@ export class DesktopNotices {
   private hear({ interface: inside, member, body }: Message): void {
     if (inside !== NOTIFICATIONS) return;
     const data = this.shown.get(body[0]);
+    if (member === 'ActivationToken' && data !== undefined) this.activationToken = body[1];
     if (member === 'ActionInvoked' && data !== undefined) this.onClick(data);
     if (member === 'NotificationClosed') this.shown.delete(body[0]);
   }

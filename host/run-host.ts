@@ -172,7 +172,7 @@ async function startHost({ port, isPortChosen, data, flags, bundler }: HostOptio
     const downloads = join(directory.path, 'updates');
     commands.add(updateCommands(commands.emit, { installation, key: RELEASE_KEY, downloads, startAgain }));
   });
-  const notifications = notificationCommands(commands.emit, () => openPage());
+  const notifications = notificationCommands(commands.emit, (activationToken) => openPage(activationToken));
   commands.add(notifications);
 
   const info = hostInfo({
@@ -191,7 +191,7 @@ async function startHost({ port, isPortChosen, data, flags, bundler }: HostOptio
   const page = bundler ? devPage(bundler, info) : builtPage(BUILT_PAGE, info);
   const withFiles = withKeptFiles(withMapRegions(withPlanet(page)));
   const windows = await openWindowServer(port, withFiles, { orAnother: !isPortChosen });
-  const openPage = () => openInSystem(windows.addressForOnce());
+  const openPage = (activationToken: string | null = null) => openInSystem(windows.addressForOnce(), activationToken);
   // The station's modules read small files and flags while they load, so they are loaded after all that is set above.
   const { startStation } = await import('../engine/station');
   const { FEATURE_FLAGS } = await import('../foundation/remote/feature-flags');

@@ -40,6 +40,7 @@ export class FakeDesktop {
 
   /** The user clicks the notification that was shown at this place. */
   click(place: number): void {
+    this.tell('ActivationToken', 'us', [place + 1, `click-${place}`]);
     this.tell('ActionInvoked', 'us', [place + 1, 'default']);
     this.tell('NotificationClosed', 'uu', [place + 1, 2]);
   }

@@ -24,7 +24,7 @@ export interface NotificationTaps {
 
 export function notificationTaps(
   notifications: Pick<Notifications, 'onNotificationTap'>,
-  front: Pick<AppFront, 'isInFront'>,
+  front: Pick<AppFront, 'hasFocus'>,
   timing: Timing = systemTiming,
 ): NotificationTaps {
   const waiting = new Published<WaitingTap | null>(null);
@@ -37,8 +37,9 @@ export function notificationTaps(
       waiting.set(null);
       noteApp('notify', 'a notification click went unanswered: the app was not ready in time');
     }, TAP_HELD_MS);
-    // A page can't bring itself to the front, but the system can open a new one there.
-    if (desktopInfo()?.notices === 'system' && !front.isInFront()) detached('notify.openPage', invoke('open_page'));
+    // A page can't bring itself to the front, but the system can open a new one there. One without the focus may lie
+    // behind other windows.
+    if (desktopInfo()?.notices === 'system' && !front.hasFocus()) detached('notify.openPage', invoke('open_page'));
   });
   return {
     waiting,

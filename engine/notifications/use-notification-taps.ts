@@ -1,4 +1,5 @@
 import { useEffect, useSyncExternalStore } from 'react';
+import { desktopInfo } from '../../foundation/desktop';
 import { appFront } from '../../native/app-front';
 import { useSnapshot } from '../../seam/use-snapshot';
 import type { NotificationTap } from './api';
@@ -9,14 +10,27 @@ import { showStationNotices } from './window-notices';
 export function useNotificationTaps(taps: NotificationTaps, follow: (tap: NotificationTap) => void): void {
   const waiting = useSnapshot(taps.waiting);
   // Of several windows, the one that the user looks at follows.
-  const isInFront = useSyncExternalStore(appFront.watch, appFront.isInFront, appFront.isInFront);
+  const canFollow = useSyncExternalStore(watchLook, isLookedAt, isLookedAt);
   useEffect(() => {
-    if (!waiting || !isInFront) return;
+    if (!waiting || !canFollow) return;
     taps.take(waiting.id).then(
       (isOurs) => isOurs && follow(waiting.tap),
       // A window that has lost its station leads nowhere.
       () => {},
     );
-  }, [taps, waiting, isInFront, follow]);
+  }, [taps, waiting, canFollow, follow]);
   useEffect(showStationNotices, []);
+}
+
+/** Where the host opens a page for the click, one that lies behind other windows must leave it to that. */
+function hostOpensPage(): boolean {
+  return desktopInfo()?.notices === 'system';
+}
+
+function isLookedAt(): boolean {
+  return hostOpensPage() ? appFront.hasFocus() : appFront.isInFront();
+}
+
+function watchLook(changed: () => void): () => void {
+  return hostOpensPage() ? appFront.watchFocus(changed) : appFront.watch(changed);
 }

@@ -8,7 +8,7 @@ import { FakeDesktop } from '../../test/fake-desktop';
 import { lendHostCommands } from '../../test/host-bridge';
 import { notificationCommands } from './notifications';
 
-const openPage = vi.fn(async () => {});
+const openPage = vi.fn(async (_activationToken: string | null) => {});
 
 describe.skipIf(!HAS_DBUS || process.platform !== 'linux')('notifications, where there is a D-Bus', () => {
   const desktop = new FakeDesktop();
@@ -26,7 +26,7 @@ describe.skipIf(!HAS_DBUS || process.platform !== 'linux')('notifications, where
 
   test('the desktop shows a notification at once, and a click on it leads to its thread', async () => {
     const notifications = createNotifications(desktopNotificationsShim());
-    const taps = notificationTaps(notifications, { isInFront: () => false });
+    const taps = notificationTaps(notifications, { hasFocus: () => false });
     expect(await notifications.requestNotificationPermission()).toBe(true);
     await notifications.notifyBackgroundMessage('Q1ABC', 'see <a href="x">this</a> & that\0', 'direct:Q1ABC');
     await notifications.notifyBackgroundMessage('Q2ABC', 'hello', 'direct:Q2ABC');
@@ -37,7 +37,7 @@ describe.skipIf(!HAS_DBUS || process.platform !== 'linux')('notifications, where
 
     desktop.click(0);
     await vi.waitFor(() => expect(taps.waiting.get()?.tap).toEqual({ threadId: 'direct:Q1ABC', route: null }));
-    expect(openPage).toHaveBeenCalledOnce();
+    expect(openPage.mock.calls).toEqual([['click-0']]);
     const { id } = taps.waiting.get()!;
     expect([await taps.take(id), await taps.take(id)]).toEqual([true, false]);
   });

@@ -9,7 +9,10 @@ interface NotificationCommands extends CommandGroup {
 }
 
 /** Shows notifications and tells the station when one is clicked. */
-export function notificationCommands(emit: EmitEvent, openPage: () => Promise<void>): NotificationCommands {
+export function notificationCommands(
+  emit: EmitEvent,
+  openPage: (activationToken: string | null) => Promise<void>,
+): NotificationCommands {
   const clicked = (data: string) => emit('notification-clicked', { data });
   const desktop = new DesktopNotices(clicked);
   const shownBy = async () => ((await desktop.isAvailable()) ? 'system' : 'windows');
@@ -23,7 +26,7 @@ export function notificationCommands(emit: EmitEvent, openPage: () => Promise<vo
       notification_permission: forWindows(async () => ((await shownBy()) === 'system' ? 'granted' : 'windows')),
       notification_clicked: forWindows((args) => clicked(args.text('data'))),
       /** Brings the station before the person at the machine, when no window of it is in front. */
-      open_page: forStation(openPage),
+      open_page: forStation(() => openPage(desktop.activationToken)),
     },
     windowEvents: ['notification-to-show'],
     stop: () => desktop.stop(),

@@ -14,9 +14,10 @@ const FAILS_WITHIN_MS = 2000;
 const OPENS_IN_SYSTEM = new Set(['http:', 'https:', 'mailto:']);
 
 /** The address goes to the program as one argument: links come from the air too, and no shell may read them. */
-export async function openInSystem(address: string): Promise<void> {
+export async function openInSystem(address: string, activationToken: string | null = null): Promise<void> {
   const [program, ...args] = openingCommand(address, process.platform);
-  const opener = spawn(program, args, { stdio: 'ignore', detached: true });
+  const env = activationToken === null ? process.env : { ...process.env, XDG_ACTIVATION_TOKEN: activationToken };
+  const opener = spawn(program, args, { stdio: 'ignore', detached: true, env });
   const ended = once(opener, 'exit').catch(() => []);
   await once(opener, 'spawn').catch(() => {
     throw new Error(`this system has no ${program}, which opens links`);
