@@ -109,7 +109,10 @@ export class SstvDecoder {
     history.push(memory.read(from, from + SAMPLES_PER_MS));
     const header = this.headers.look(history, memory);
     if (header) this.beginAfter(header);
-    else if (!this.reception && history.now % LOOK_EVERY_MS === 0) this.lookForPulses();
+    else if (history.now % LOOK_EVERY_MS === 0) {
+      if (this.reception) this.lookForJump(this.reception);
+      else this.lookForPulses();
+    }
   }
 
   private modeOf({ vis }: SstvHeader): SstvMode | undefined {
@@ -128,6 +131,14 @@ export class SstvDecoder {
     const since = Math.max(this.searchSince, history.now - (KEPT_SECONDS - 1) * 1000);
     const found = findHeadless(history, memory, lockedTo ? [lockedTo] : this.options.modes, since);
     if (found) this.begin({ ...found, header: null });
+  }
+
+  /** Where a busy computer or a way over the internet swallows some sound, the rest of the picture comes too early. */
+  private lookForJump(reception: SstvReception): void {
+    const { missingSince, start } = reception;
+    if (missingSince === null) return;
+    const found = findHeadless(this.history, this.memory, [start.mode], Math.ceil(missingSince / SAMPLES_PER_MS));
+    if (found) reception.goOnFrom(found.firstScanAt);
   }
 
   private begin(start: ReceptionStart): void {

@@ -63,6 +63,8 @@ export class SstvReception {
   private readonly present: boolean[] = [];
   private readonly memory: SoundMemory;
   private clock: ScanClock;
+  /** From which scans on the picture came earlier or later than before, and by how many samples. */
+  private readonly jumps: { readonly scan: number; readonly by: number }[] = [];
   private readonly periodMs: number;
   private readonly pulse: { readonly offset: number; readonly length: number };
   private readonly scans: { channels: Channels; readAt: number }[] = [];
@@ -100,6 +102,11 @@ export class SstvReception {
     return this.scansDone === scansOf(this.start.mode) || silentMs > LOST_MS;
   }
 
+  /** The number of the sample from which on no pulse was where it belongs; null while they are there. */
+  get missingSince(): number | null {
+    return this.scansDone - 1 - this.lastPresent < AROUND ? null : this.scanAt(this.lastPresent + 1).from;
+  }
+
   get slantPpm(): number {
     return this.clock.slantPpm;
   }
@@ -107,6 +114,27 @@ export class SstvReception {
   /** The number of the sample at which so many lines end. */
   endOf(lines: number): number {
     return this.scanAt(lines / this.start.mode.linesPerScan).from;
+  }
+
+  /** The pulses that were missing are elsewhere: there begins a scan with the first of the mode's layouts. */
+  goOnFrom(firstScanAt: number): void {
+    const missing = this.lastPresent + 1;
+    const { from, stretch } = this.scanAt(missing);
+    const period = this.periodMs * SAMPLES_PER_MS * stretch;
+    const scansAhead = (firstScanAt - from) / period;
+    // After a longer pause it is another picture.
+    if (scansAhead > AROUND) return;
+    // Where they belong they were only too weak by themselves.
+    if (Math.abs(scansAhead - Math.round(scansAhead)) * period < FIRST_RANGE) return;
+    const layouts = this.start.mode.layouts.length;
+    const scan = layouts * Math.round((missing + scansAhead) / layouts);
+    const about = (scansAhead - (scan - missing)) * period;
+    const places = Array.from({ length: AROUND }, (_, i) => this.pulseAt(this.scansDone - 1 - i) + about);
+    const hz = SYNC_HZ + this.start.mistuneHz;
+    const { at } = findPulse(this.memory, places as [number, ...number[]], FIRST_RANGE, this.pulse.length, hz);
+    this.jumps.push({ scan: missing, by: about + at - places[0]! });
+    this.present.fill(true, missing);
+    this.lastPresent = this.scansDone - 1;
   }
 
   /** Reads the next scan if all of its sound is there. */
@@ -153,7 +181,7 @@ export class SstvReception {
     const { memory, clock, pulse, start } = this;
     const hz = SYNC_HZ + start.mistuneHz;
     const range = this.pulsesFound < KNOWN_AFTER ? FIRST_RANGE : RANGE;
-    const { at, share } = findPulse(memory, [clock.timeOf(scan).at], range, pulse.length, hz);
+    const { at, share } = findPulse(memory, [this.pulseAt(scan)], range, pulse.length, hz);
     const isPresent = share > 0.1 + 5 / pulse.length;
     this.present.push(isPresent);
     const around = this.present.slice(-AROUND);
@@ -162,7 +190,7 @@ export class SstvReception {
     this.pulsesFound++;
     // The header ends in the tone of the pulse that follows it, so that one has no beginning.
     const followsHeader = scan === 0 && start.header !== null && pulse.offset === 0;
-    if (!followsHeader) clock.add(scan, at, share * share);
+    if (!followsHeader) clock.add(scan, at - this.jumpedBy(scan), share * share);
     const tones = NOISE_TONES.map((tone) => tone + start.mistuneHz);
     const [signal = 0, ...noise] = powersOf(memory, at, pulse.length, [hz, ...tones]);
     this.signalPower += signal;
@@ -177,7 +205,15 @@ export class SstvReception {
   private scanAt(scan: number): { readonly from: number; readonly stretch: number } {
     const { at, period } = this.clock.timeOf(scan);
     const stretch = period / (this.periodMs * SAMPLES_PER_MS);
-    return { from: at - this.pulse.offset * stretch, stretch };
+    return { from: at + this.jumpedBy(scan) - this.pulse.offset * stretch, stretch };
+  }
+
+  private pulseAt(scan: number): number {
+    return this.clock.timeOf(scan).at + this.jumpedBy(scan);
+  }
+
+  private jumpedBy(scan: number): number {
+    return this.jumps.reduce((sum, jump) => (scan < jump.scan ? sum : sum + jump.by), 0);
   }
 
   private read(scan: number): void {

@@ -142,6 +142,15 @@ test('a picture that comes up slowly out of noise is one picture', () => {
   expect(started).toMatchObject([{ name: 'PD50', fromVis: false }]);
 });
 
+test('a picture stays whole where some of its sound is lost on the way', () => {
+  const modes = modesWith('Robot 36', 60);
+  const sound = soundOf(modes[0]!);
+  const torn = Int16Array.from([...sound.subarray(0, 5 * RATE), ...sound.subarray(5.1 * RATE)]);
+  const { finished } = hear(torn, modes);
+  expect(finished).toMatchObject([{ finish: 'complete', lines: 60 }]);
+  expect(errorOf(finished[0]!)).toBeLessThan(4);
+});
+
 test('the next picture ends one that broke off, and a mode chosen by mistake costs nothing', () => {
   const modes = modesWith('Robot 36', 100);
   const mode = modes[0]!;
