@@ -34,6 +34,13 @@ const MOST_RAGGED = 6;
 const LEAST_PRESENT = 0.75;
 /** Two times or seven times the distance of the pulses suits them as well, but never better. */
 const ABOUT_EQUAL = 0.8;
+/**
+ * Noise may still hide that shorter rhythm, or no mode here has it. Then there are pulses between those of the longer one, which
+ * divide its scans into so many parts, and are heard with more than this share of the contrast. Black reaches two fifths of it where
+ * the radio is 100 Hz off tune.
+ */
+const PARTS = [2, 3, 5, 7];
+const MOST_BETWEEN = 0.45;
 
 /** Sync pulses that come again and again in the time of a mode. Times are in milliseconds. */
 interface Rhythm {
@@ -66,18 +73,25 @@ function rhythmOf(history: ToneHistory, mode: SstvMode, since: number): Rhythm |
   const period = scanMs(mode.layouts[0]!);
   const pulses = Math.max(LEAST_PULSES, Math.ceil(LEAST_MS / period));
   if (history.now - since < (pulses + 1) * period) return null;
-  let [sum, best, lastAt] = [0, 0, 0];
-  for (let back = 0; back < period; back++) {
+  const likenessAt = (ms: number) => {
     let likeness = 0;
     for (let pulse = 0; pulse < pulses; pulse++) {
-      likeness += history.syncBefore(Math.round(history.now - back - pulse * period)) / pulses;
+      likeness += history.syncBefore(Math.round(ms - pulse * period)) / pulses;
     }
+    return likeness;
+  };
+  let [sum, best, lastAt] = [0, 0, 0];
+  for (let back = 0; back < period; back++) {
+    const likeness = likenessAt(history.now - back);
     sum += likeness;
     if (likeness > best) [best, lastAt] = [likeness, history.now - back];
   }
   const elsewhere = sum / Math.ceil(period);
   const contrast = best - elsewhere;
   if (contrast < LEAST_CONTRAST || elsewhere > MOST_ELSEWHERE * best) return null;
+  const between = (parts: number) =>
+    mean(Array.from({ length: parts - 1 }, (_, i) => likenessAt(lastAt - ((i + 1) * period) / parts)));
+  if (PARTS.some((parts) => between(parts) - elsewhere > MOST_BETWEEN * contrast)) return null;
   let present = 0;
   for (let pulse = 0; pulse < pulses; pulse++) if (isPulse(history, lastAt - pulse * period, best / 2)) present++;
   return present < LEAST_PRESENT * pulses

@@ -133,13 +133,16 @@ test.each(['Robot 36', 'Scottie 2', 'PD50'])(
   },
 );
 
-test('a picture that comes up slowly out of noise is one picture', () => {
-  const mode = SSTV_MODES.find(({ name }) => name === 'PD50')!;
+test.each([
+  ['PD50', 2],
+  ['Robot 36', 5],
+])('%s that comes up slowly out of noise is one picture, and of its mode', (name, seed) => {
+  const mode = SSTV_MODES.find((one) => one.name === name)!;
   const cut = soundOf(mode, {}, 0, 3, 26);
   const rising = cut.map((sample, i) => (sample * Math.min(i, 12 * RATE)) / (12 * RATE));
   const sound = Int16Array.from([...new Int16Array(11 * RATE), ...rising]);
-  const { started } = hear(overTheAir(sound, RATE, { signalToNoise: -3, seed: 2 }));
-  expect(started).toMatchObject([{ name: 'PD50', fromVis: false }]);
+  const { started } = hear(overTheAir(sound, RATE, { signalToNoise: -3, seed }));
+  expect(started).toMatchObject([{ name, fromVis: false }]);
 });
 
 test('a picture stays whole where some of its sound is lost on the way', () => {
