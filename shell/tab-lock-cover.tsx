@@ -20,7 +20,6 @@ export function TabLockCover() {
       transition="none"
       role="alertdialog"
       label={t(lock === 'lost' ? 'tabLock.lost.title' : 'tabLock.title')}
-      onRequestClose={() => {}}
       backdrop={<View style={styles.backdrop} />}
     >
       <View pointerEvents="box-none" style={styles.window}>

@@ -4,7 +4,7 @@ export interface OverlayProps {
   readonly visible: boolean;
   readonly transition: 'slide' | 'fade' | 'none';
   /** Escape, the back button and the screen reader's way out ask for this; the owner then hides the window. */
-  readonly onRequestClose: () => void;
+  readonly onRequestClose?: () => void;
   /** The window's name for screen readers. */
   readonly label?: string;
   /** The id of the text that is read after the name, before what has the focus. */

@@ -82,21 +82,32 @@ function ModalWindow({
     if (event.key !== 'Escape' || takenByInputMethod(event.nativeEvent) || !inside) return;
     event.preventDefault();
     event.stopPropagation();
-    onRequestClose();
+    onRequestClose?.();
   }
 
   /** A phone's back gesture; Escape has been dealt with before. */
   function onCancel(event: SyntheticEvent) {
     if (event.target !== dialog.current) return;
     event.preventDefault();
-    onRequestClose();
+    onRequestClose?.();
   }
+
+  /** Unless somebody has touched the page since, the next back gesture closes the dialog without asking the page. */
+  function onClose({ target }: SyntheticEvent) {
+    if (target !== dialog.current || dialog.current.open || !visible) return;
+    dialog.current.showModal();
+    onRequestClose?.();
+  }
+
+  // Where nothing closes the window, a back gesture leads on to the page before, instead of being caught here for good.
+  const closedBy = onRequestClose ? 'closerequest' : 'none';
 
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: keeps presses inside from reaching the row that opened it
     <dialog
       ref={dialog}
       tabIndex={-1}
+      closedby={closedBy}
       aria-label={label}
       aria-describedby={describedBy}
       role={role}
@@ -104,6 +115,7 @@ function ModalWindow({
       style={visible ? WINDOW : LEAVING_WINDOW}
       onKeyDownCapture={onKeyDown}
       onCancel={onCancel}
+      onClose={onClose}
       onClick={keepInside}
       onPointerDown={keepInside}
       onContextMenu={keepInside}

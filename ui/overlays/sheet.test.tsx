@@ -15,7 +15,9 @@ test('a menu closes before its action runs, and Escape closes it alone', () => {
   renderScreen(<ActionSheet visible title="DL1ABC" actions={actions} onClose={() => said.push('close')} />);
   fireEvent.click(screen.getByText('Mute'));
   fireEvent.keyDown(screen.getByText('Mute'), { key: 'Escape' });
-  expect(said).toEqual(['close', 'mute', 'close']);
+  // As a phone's back gesture does where nobody has touched the page since the last one.
+  document.querySelector('dialog')!.close();
+  expect(said).toEqual(['close', 'mute', 'close', 'close']);
 });
 
 test.each([
