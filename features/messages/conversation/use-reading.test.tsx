@@ -23,7 +23,7 @@ test('whoever has left the message that he was led to isn’t led there again wh
 });
 
 test('what comes in while somebody has scrolled up is not drawn without end', async () => {
-  const all = Array.from({ length: 1200 }, (_, at) => storedMessage({ id: `m${at}`, createdAt: at }));
+  const all = Array.from({ length: 900 }, (_, at) => storedMessage({ id: `m${at}`, createdAt: at }));
   const engine = stillEngine({
     messagesWithin: async (_, { from, to }) => ({
       messages: all.slice(from, to === null ? undefined : to + 1),

@@ -41,8 +41,9 @@ export function useReading(threadId: string, newest: readonly Message[] | null, 
     const show = (answer: ConversationPart) => {
       if (wanted.current !== stretch) return;
       const { messages } = answer;
-      // Whoever scrolls up and leaves the page so for weeks would have all that comes in drawn below.
-      if (stretch.to === null && messages.length > 2 * MOST) {
+      // Whoever scrolls up and leaves the page so for weeks would have all that comes in drawn below. It ends before he can
+      // have read on to where it is cut.
+      if (stretch.to === null && messages.length > MOST) {
         setStretch({ from: messages[0]!.createdAt, to: messages[MOST - 1]!.createdAt });
         return;
       }
