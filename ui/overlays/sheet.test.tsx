@@ -20,6 +20,15 @@ test('a menu closes before its action runs, and Escape closes it alone', () => {
   expect(said).toEqual(['close', 'mute', 'close', 'close']);
 });
 
+test('a sheet keeps its size while a phone’s keyboard covers a part of the page', () => {
+  renderScreen(<Sheet visible label="Symbol" onClose={() => {}} />);
+  const { maxHeight } = document.querySelector<HTMLElement>('[data-sheet]')!.style;
+  vi.stubGlobal('visualViewport', { width: 390, height: 300, scale: 1 });
+  fireEvent(window, new Event('resize'));
+  vi.unstubAllGlobals();
+  expect(document.querySelector<HTMLElement>('[data-sheet]')!.style.maxHeight).toBe(maxHeight);
+});
+
 test.each([
   ['Delete', true],
   ['Keep', false],

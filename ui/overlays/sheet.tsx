@@ -15,6 +15,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isDesktop } from '../../foundation/desktop';
 import { useT } from '../../foundation/locale/i18n-provider';
 import { afterClosing, Overlay } from '../../native/overlay';
+import { useWindowHeight } from '../../native/window-height';
 import { useMotion } from '../motion';
 import { mouseFirst, useTightWindow } from '../screen-hooks';
 import { fonts, makeStyles, radius, useTheme } from '../theme';
@@ -119,7 +120,8 @@ function useCentredSheets(): boolean {
 /** The surface of a screen that draws its own sheet window, which lays it out at the foot of a column. */
 export function useSheetSurface(style: StyleProp<ViewStyle>): StyleProp<ViewStyle> {
   const styles = useStyles();
-  const { width, height } = useWindowDimensions();
+  const { width } = useWindowDimensions();
+  const height = useWindowHeight();
   if (!useCentredSheets()) return style;
   const size = {
     width: Math.min(DIALOG_WIDTH, width - 2 * DIALOG_MARGIN),
@@ -128,8 +130,10 @@ export function useSheetSurface(style: StyleProp<ViewStyle>): StyleProp<ViewStyl
   return [style, styles.dialog, size];
 }
 
+/** A phone's keyboard covers its foot. A sheet that got lower for it would take its field down there as well. */
 function useSheetGeometry(): { left: number; right: number; maxHeight: number } {
-  const { width, height } = useWindowDimensions();
+  const { width } = useWindowDimensions();
+  const height = useWindowHeight();
   const insets = useSafeAreaInsets();
   const side = Math.max(0, (width - SHEET_WIDTH) / 2);
   return {
