@@ -1,4 +1,12 @@
-import { type CSSProperties, type KeyboardEvent, type SyntheticEvent, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type MouseEvent,
+  type SyntheticEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { createPortal } from 'react-dom';
 import { takenByInputMethod } from '../input-method';
 import type { AfterClosing, OverlayComponent, OverlayProps } from './api';
@@ -42,9 +50,11 @@ function ModalWindow({
   const front = useRef<HTMLDivElement>(null);
   // A field can only take the focus once the dialog is open, so the content comes after it, before the first paint.
   const [open, setOpen] = useState(false);
+  const untouched = useRef(true);
 
   useLayoutEffect(() => {
     if (!visible) return;
+    untouched.current = true;
     const element = dialog.current;
     element?.showModal();
     setOpen(true);
@@ -76,6 +86,12 @@ function ModalWindow({
   useLayoutEffect(() => {
     if (open) front.current?.querySelector<HTMLElement>('[role="menuitem"][tabindex="0"]')?.focus();
   }, [open]);
+
+  /** Many people click twice where once is enough: the second click would close what the first one has opened, or answer it. */
+  function onClickCapture(event: MouseEvent) {
+    if (untouched.current && event.detail > 1) event.stopPropagation();
+    else untouched.current = false;
+  }
 
   function onKeyDown(event: KeyboardEvent) {
     const inside = dialog.current?.contains(event.target as Node);
@@ -116,6 +132,7 @@ function ModalWindow({
       onKeyDownCapture={onKeyDown}
       onCancel={onCancel}
       onClose={onClose}
+      onClickCapture={onClickCapture}
       onClick={keepInside}
       onPointerDown={keepInside}
       onContextMenu={keepInside}

@@ -13,6 +13,8 @@ test('a menu closes before its action runs, and Escape closes it alone', () => {
   const said: string[] = [];
   const actions = [{ label: 'Mute', onPress: () => said.push('mute') }];
   renderScreen(<ActionSheet visible title="DL1ABC" actions={actions} onClose={() => said.push('close')} />);
+  // The second click of a double one, of which the first has opened the menu.
+  fireEvent.click(screen.getByText('Mute'), { detail: 2 });
   fireEvent.click(screen.getByText('Mute'));
   fireEvent.keyDown(screen.getByText('Mute'), { key: 'Escape' });
   // As a phone's back gesture does where nobody has touched the page since the last one.
