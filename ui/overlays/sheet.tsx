@@ -236,6 +236,7 @@ const useStyles = makeStyles(({ colors, stateColors, shadowLg }) => ({
   backdrop: { ...StyleSheet.absoluteFill, backgroundColor: colors.scrim, ...({ cursor: 'default' } as object) },
   column: { flex: 1, justifyContent: 'flex-end' },
   surface: {
+    flexShrink: 1,
     backgroundColor: colors.surfaceRaised,
     borderTopLeftRadius: radius.sheet,
     borderTopRightRadius: radius.sheet,
