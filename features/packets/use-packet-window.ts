@@ -20,9 +20,10 @@ export function usePacketWindow(shown: boolean, everyCopy: boolean): WindowConte
   const minute = Math.floor(useNow(shown) / MINUTE_MS);
   const [window] = useState(() => new PacketWindow({ listPackets, listReceptionGaps, copiesFor }));
   useEffect(() => {
+    if (!shown) return;
     window.start();
     return () => window.stop();
-  }, [window]);
+  }, [window, shown]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: read again with both
   useEffect(() => {
     if (shown && ready) window.request({ maxAgeMin, imports, everyCopy });
