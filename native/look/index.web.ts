@@ -19,6 +19,7 @@ const BOLD_JAPANESE = 'Quilvane Japanese Bold';
  * theirs, and a dark one that stood on a filled button would be black on black.
  * In a window as low as that of a page enlarged to 300 %, the list of a sheet would give all its room to the title and the
  * buttons: there it keeps its height, and the sheet scrolls as a whole.
+ * Pulled down at its top, a page would reload on phones, without what was typed: Chrome asks the root element about that.
  * Japanese has no blanks to break lines at: browsers would leave the last letter of a word alone on its own line.
  */
 const PAGE_STYLES = `
@@ -27,7 +28,7 @@ const PAGE_STYLES = `
   src: local("Hiragino Sans W6"), local("Yu Gothic Bold"), local("Noto Sans CJK JP Bold"), local("Noto Sans JP Bold");
 }
 :root:lang(ja) { word-break: auto-phrase; line-break: strict; }
-:root { background: var(--page-background); accent-color: var(--page-accent); scrollbar-color: var(--page-muted) transparent; }
+:root { overscroll-behavior-y: none; background: var(--page-background); accent-color: var(--page-accent); scrollbar-color: var(--page-muted) transparent; }
 body { background: var(--page-background); overscroll-behavior: none; }
 :focus { outline: none; }
 :focus-visible { outline: 2px solid var(--page-accent) !important; outline-offset: -2px; }
