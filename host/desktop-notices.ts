@@ -82,9 +82,14 @@ export class DesktopNotices {
     });
     bus.on('message', (message) => this.hear(message));
     const signals = `type='signal',interface='${NOTIFICATIONS}',path='${NOTIFICATIONS_PATH}'`;
-    await call(bus, BUS, 'AddMatch', 's', [signals]);
-    const answer = await call(bus, NOTIFICATIONS, 'GetCapabilities');
-    return { bus, readsMarkup: answer?.body[0].includes('body-markup') };
+    try {
+      await call(bus, BUS, 'AddMatch', 's', [signals]);
+      const answer = await call(bus, NOTIFICATIONS, 'GetCapabilities');
+      return { bus, readsMarkup: answer?.body[0].includes('body-markup') };
+    } catch (error) {
+      bus.disconnect();
+      throw error;
+    }
   }
 
   private hear({ interface: inside, member, body }: Message): void {
