@@ -175,10 +175,11 @@ async function startHost({ port, isPortChosen, data, flags, bundler }: HostOptio
   const notifications = notificationCommands(commands.emit, (activationToken) => openPage(activationToken));
   commands.add(notifications);
 
+  await notifications.askDesktop();
   const info = hostInfo({
     version: installation?.release.version ?? version,
     flags,
-    notices: await notifications.shownBy(),
+    shownBy: notifications.shownBy,
     installed: installation !== null,
     replaces: updatesItself ? ['app', 'bundle'] : [],
     takenBack: (installation && failedRelease(installation)?.version) ?? null,
@@ -226,13 +227,18 @@ function flagOptions(flags: HostOptions['flags']): readonly string[] {
   return Object.entries(flags).map(([name, on]) => `--flag=${name}=${on ? 'on' : 'off'}`);
 }
 
-type GivenInfo = Pick<DesktopHostInfo, 'version' | 'flags' | 'notices' | 'installed' | 'replaces' | 'takenBack'>;
+interface GivenInfo extends Pick<DesktopHostInfo, 'version' | 'flags' | 'installed' | 'replaces' | 'takenBack'> {
+  shownBy(): DesktopHostInfo['notices'];
+}
 
-function hostInfo(given: GivenInfo): DesktopHostInfo {
+function hostInfo({ shownBy, ...given }: GivenInfo): DesktopHostInfo {
   const os = process.platform === 'win32' ? 'windows' : process.platform === 'darwin' ? 'macos' : 'linux';
   const soundNeeds = soundSystem().missingPackage();
   return {
     ...given,
+    get notices() {
+      return shownBy();
+    },
     os,
     keyStore: 'none',
     bundle: { builtIn: true },

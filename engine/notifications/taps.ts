@@ -12,6 +12,8 @@ const TAP_HELD_MS = 60_000;
 interface WaitingTap {
   readonly id: number;
   readonly tap: NotificationTap;
+  /** It was the system's notification, so the system opens a page for it unless somebody works in one. */
+  readonly fromSystem: boolean;
 }
 
 /** Clicked notifications, for the window that shows where they lead. */
@@ -31,7 +33,8 @@ export function notificationTaps(
   let taps = 0;
   notifications.onNotificationTap((tap) => {
     const id = ++taps;
-    waiting.set({ id, tap });
+    const fromSystem = desktopInfo()?.notices === 'system';
+    waiting.set({ id, tap, fromSystem });
     timing.setTimeout(() => {
       if (waiting.get()?.id !== id) return;
       waiting.set(null);
@@ -39,7 +42,7 @@ export function notificationTaps(
     }, TAP_HELD_MS);
     // A page can't bring itself to the front, but the system can open a new one there. One without the focus may lie
     // behind other windows.
-    if (desktopInfo()?.notices === 'system' && !front.hasFocus()) detached('notify.openPage', invoke('open_page'));
+    if (fromSystem && !front.hasFocus()) detached('notify.openPage', invoke('open_page'));
   });
   return {
     waiting,

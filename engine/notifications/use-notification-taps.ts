@@ -1,5 +1,4 @@
 import { useEffect, useSyncExternalStore } from 'react';
-import { desktopInfo } from '../../foundation/desktop';
 import { appFront } from '../../native/app-front';
 import { useSnapshot } from '../../seam/use-snapshot';
 import type { NotificationTap } from './api';
@@ -9,8 +8,11 @@ import { showStationNotices } from './window-notices';
 /** Joins this window to the station's notifications: it leads where a clicked one does, and shows them if it has to. */
 export function useNotificationTaps(taps: NotificationTaps, follow: (tap: NotificationTap) => void): void {
   const waiting = useSnapshot(taps.waiting);
-  // Of several windows, the one that the user looks at follows.
-  const canFollow = useSyncExternalStore(watchLook, isLookedAt, isLookedAt);
+  const isInFront = useSyncExternalStore(appFront.watch, appFront.isInFront, appFront.isInFront);
+  const hasFocus = useSyncExternalStore(appFront.watchFocus, appFront.hasFocus, appFront.hasFocus);
+  // Of several windows, the one that the user looks at follows. Where the system opens a page for the click, one that
+  // lies behind other windows must leave it to that.
+  const canFollow = waiting?.fromSystem ? hasFocus : isInFront;
   useEffect(() => {
     if (!waiting || !canFollow) return;
     taps.take(waiting.id).then(
@@ -20,17 +22,4 @@ export function useNotificationTaps(taps: NotificationTaps, follow: (tap: Notifi
     );
   }, [taps, waiting, canFollow, follow]);
   useEffect(showStationNotices, []);
-}
-
-/** Where the host opens a page for the click, one that lies behind other windows must leave it to that. */
-function hostOpensPage(): boolean {
-  return desktopInfo()?.notices === 'system';
-}
-
-function isLookedAt(): boolean {
-  return hostOpensPage() ? appFront.hasFocus() : appFront.isInFront();
-}
-
-function watchLook(changed: () => void): () => void {
-  return hostOpensPage() ? appFront.watchFocus(changed) : appFront.watch(changed);
 }

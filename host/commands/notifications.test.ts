@@ -15,8 +15,16 @@ describe.skipIf(!HAS_DBUS || process.platform !== 'linux')('notifications, where
   let takeBack: () => Promise<void>;
   beforeAll(async () => {
     await desktop.start();
-    globalThis.__APRS_DESKTOP__ = { os: 'linux', notices: 'system' };
-    takeBack = lendHostCommands((emit) => notificationCommands(emit, openPage));
+    takeBack = lendHostCommands((emit) => {
+      const group = notificationCommands(emit, openPage);
+      globalThis.__APRS_DESKTOP__ = {
+        os: 'linux',
+        get notices() {
+          return group.shownBy();
+        },
+      };
+      return group;
+    });
   });
   afterAll(async () => {
     await takeBack();
@@ -50,8 +58,12 @@ describe.skipIf(!HAS_DBUS || process.platform !== 'linux')('notifications, where
     await notifications.notifyBackgroundMessage('Q3ABC', 'anybody?');
     await notifications.notifyBackgroundMessage('Q3ABC', 'hello?');
     expect(shownByWindows).toMatchObject([{ body: 'anybody?' }, { title: 'Q3ABC', body: 'hello?' }]);
+    expect(await notifications.requestNotificationPermission()).toBe(false);
     await desktop.logIn();
     await notifications.notifyBackgroundMessage('Q3ABC', 'good morning');
     expect(desktop.shown.at(-1)).toEqual({ title: 'Q3ABC', body: 'good morning' });
+
+    desktop.click(desktop.shown.length - 1);
+    await vi.waitFor(() => expect(openPage).toHaveBeenCalledTimes(2));
   });
 });

@@ -19,13 +19,13 @@ export interface Page {
 export function builtPage(folder: string, info: DesktopHostInfo): Page {
   if (!existsSync(join(folder, 'index.html'))) throw new CannotStart(`There is no built page in ${folder}`);
   const files = readFiles(folder);
-  const document = withHostInfo(String(files.get('/index.html')?.body), info);
+  const document = String(files.get('/index.html')?.body);
   files.delete('/index.html');
   return {
     answer(request, response) {
       const file = files.get(requestedPath(request));
       if (file) answerFile(request, response, file);
-      else answerDocument(request, response, document);
+      else answerDocument(request, response, withHostInfo(document, info));
     },
   };
 }
