@@ -92,7 +92,8 @@ export class PacketSessionEntry {
   send(text: string): boolean {
     const { link, chat } = this.opened;
     if (link.state === 'disconnected' || link.state === 'disconnecting') return false;
-    const bytes = latin1ToBytes(utf8Encode(`${text}\r`));
+    // Mailboxes and nodes know a line by its carriage return alone.
+    const bytes = latin1ToBytes(utf8Encode(`${text}\r`.replace(/(?<!\r)\n/g, '\r')));
     const at = this.deps.now();
     this.add({ at, from: 'me', text });
     if (chat) {
