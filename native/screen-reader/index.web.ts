@@ -2,10 +2,13 @@ import type { ScreenReader } from './api';
 
 /** Readers notice a change of text in a region that they know already, so it needs this long to become known. */
 const REGION_SETTLES_MS = 100;
+/** By then they have taken the text. One that stayed would be read again each time that a dialog or a menu closes. */
+const TEXT_TAKEN_MS = 5000;
 
 let region: HTMLElement | null = null;
 /** Said together: a text that took the place of another one would silence it. */
 let waiting: readonly string[] = [];
+let clearing: ReturnType<typeof setTimeout> | undefined;
 
 /** A page cannot know whether anybody listens: it is never told, and speaks through a live region regardless. */
 export const screenReader: ScreenReader = {
@@ -15,10 +18,15 @@ export const screenReader: ScreenReader = {
     waiting = [...waiting, text];
     if (waiting.length > 1) return;
     const live = liveRegion();
-    live.textContent = '';
+    const clear = () => {
+      live.textContent = '';
+    };
+    clearTimeout(clearing);
+    clear();
     setTimeout(() => {
       live.textContent = waiting.join('\n');
       waiting = [];
+      clearing = setTimeout(clear, TEXT_TAKEN_MS);
     }, REGION_SETTLES_MS);
   },
 };
