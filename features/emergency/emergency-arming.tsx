@@ -5,7 +5,7 @@ import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/locale/i18n-provider';
 import { channelNameFor } from '../../links/channels/channel-path';
 import { transmitCallsignBlock } from '../../links/guarded-hub';
-import { hapticWarning, makeStyles, SectionHeading, Touchable, useShared, useTheme } from '../../ui';
+import { hapticWarning, makeStyles, SectionHeading, Touchable, useAnnounce, useShared, useTheme } from '../../ui';
 import { discardText } from '../radio/link-state';
 import { CallsignRefusal } from './callsign-refusal';
 import { HoldButton } from './hold-button';
@@ -97,6 +97,8 @@ function Activation({ message, onReady }: Pick<EmergencyArmingProps, 'message' |
   useEffect(() => {
     if (step === 'ready') reveal();
   }, [step]);
+  // A key that is held repeats, and each repeat silences the reader: what the page says meanwhile is lost.
+  useAnnounce(step === 'ready' ? t('emergency.armed') : null);
 
   async function startTransmitting() {
     setStep('resting');
