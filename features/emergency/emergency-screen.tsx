@@ -3,7 +3,7 @@ import { KeyboardAvoidingView, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/locale/i18n-provider';
-import { BackButton, goBack, makeStyles, motionOn, useShared, useTheme } from '../../ui';
+import { BackButton, goBack, makeStyles, motionOn, useAnnounce, useShared, useTheme } from '../../ui';
 import { allClearWaits } from '../beacon/unheard-emergency';
 import { EmergencyActive } from './emergency-active';
 import { EmergencyArming } from './emergency-arming';
@@ -15,6 +15,7 @@ export function EmergencyScreen() {
   const stored = useEngineValue(({ config }) => config.emergencyText);
   const [message, setMessage] = useState(stored);
   const page = useRef<ScrollView>(null);
+  useEndAloud(active);
   return (
     <View style={shared.screen}>
       <Header alarm={active} />
@@ -41,6 +42,14 @@ export function EmergencyScreen() {
       </KeyboardAvoidingView>
     </View>
   );
+}
+
+/** The red that goes is all that tells of the end on screen. */
+function useEndAloud(active: boolean): void {
+  const t = useT();
+  const [wasActive, setWasActive] = useState(active);
+  if (active && !wasActive) setWasActive(true);
+  useAnnounce(wasActive && !active ? `${t('radio.emergencyBeacon')}: ${t('radio.emergencyBeacon.off')}` : null);
 }
 
 /** Whoever has stood down without a link is told that others don't know it yet. */
