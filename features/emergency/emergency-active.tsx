@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import type { AppEngine } from '../../engine/app-engine';
 import { useEngineValue } from '../../engine/use-engine';
@@ -23,6 +23,9 @@ import { emergencyWords } from '../beacon/beacon-frames';
 import { isUnheard } from '../beacon/unheard-emergency';
 import { DesktopPositionNotice, PositionActions } from '../radio/beacon/desktop-position-notice';
 import { CallsignRefusal } from './callsign-refusal';
+
+/** By then its beacons run, or something is wrong. */
+const STARTS_WITHIN_MS = 5000;
 
 /** While the station calls for help: whether anybody can hear it, and the way to end it. */
 export function EmergencyActive() {
@@ -129,8 +132,14 @@ function Trouble() {
   const isRunning = useEngineValue(({ beacon }) => beacon.kind === 'running');
   const error = useEngineValue(({ beacon }) => (beacon.kind === 'running' ? beacon.emergency?.error : null));
   const missed = useEngineValue(({ beacon }) => (beacon.kind === 'running' ? beacon.emergency?.missed : null));
+  const isUnable = useEngineValue(isUnheard);
+  const [mayStart, setMayStart] = useState(true);
+  useEffect(() => {
+    const timer = setTimeout(setMayStart, STARTS_WITHIN_MS, false);
+    return () => clearTimeout(timer);
+  }, []);
   if (block) return <CallsignRefusal block={block} />;
-  if (!error && !missed && isRunning) return null;
+  if (!error && !missed && (isRunning || (mayStart && !isUnable))) return null;
   return (
     <View role="alert" style={shared.errorBlock}>
       <Text style={shared.errorText}>{error || missed || t('emergency.engineStopped')}</Text>

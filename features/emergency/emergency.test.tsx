@@ -111,8 +111,10 @@ test('an emergency starts with its message, and says why when it doesn’t', asy
   await station.change({ emergencyActive: true, emergencyStartedAt: Date.now(), emergencyText: '2 aboard' });
   screen.getByText('EMERGENCY 2 aboard');
   screen.getByText('nothing sent yet');
-  screen.getByText(/^The beacon engine is not running/);
+  const stopped = /^The beacon engine is not running/;
+  expect(screen.queryByText(stopped)).toBeNull();
   await pass(60_000);
+  screen.getByText(stopped);
   screen.getByText(/^Active for 1 min/);
 });
 
