@@ -5,7 +5,7 @@ import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/locale/i18n-provider';
 import { timeOfDay } from '../../foundation/time/timing';
 import type { FollowingScrollHandle } from '../../native/following-scroll/api';
-import { makeStyles, mouseFirst, SettingsPage, SmallButton, useAnnounce, useShared } from '../../ui';
+import { keepEditing, makeStyles, mouseFirst, SettingsPage, SmallButton, useAnnounce, useShared } from '../../ui';
 import type { PacketSession } from '../packet-sessions/packet-session';
 import { packetSessionLive, packetStatus } from '../packet-sessions/session-status';
 import { transcriptOf } from '../packet-sessions/transcripts';
@@ -75,12 +75,14 @@ export function SessionView({ session, onOpenSession, onBack }: SessionViewProps
               onSubmitEditing={() => detached('packet.send', send())}
               style={[shared.input, styles.field]}
             />
-            <SmallButton
-              label={t('packetTerminal.send')}
-              disabled={!isLive}
-              onPress={() => detached('packet.send', send())}
-              style={styles.send}
-            />
+            <View {...keepEditing}>
+              <SmallButton
+                label={t('packetTerminal.send')}
+                disabled={!isLive}
+                onPress={() => detached('packet.send', send())}
+                style={styles.send}
+              />
+            </View>
           </View>
           <ExportButtons
             transcript={() => transcriptOf(session, nameOf(channelId), timeOfDay())}
