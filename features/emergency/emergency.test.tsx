@@ -136,6 +136,13 @@ test('a call for help that doesn’t go out is not called one', async () => {
   screen.getByText('No GPS fix yet.');
 });
 
+test('nor is that of a station that can’t start', () => {
+  const failed = { ready: false, error: 'database is locked' };
+  showConfigured(<EmergencyScreen />, { emergencyActive: true, emergencyStartedAt: Date.now() }, failed);
+  screen.getByText('Active for 0 s · nothing is being transmitted.');
+  screen.getByText(/^The beacon engine is not running/);
+});
+
 test('whoever has stood down without a link reads that others don’t know it yet', async () => {
   const station = showConfigured(<EmergencyScreen />, { callsign: 'Q0OWN-7', emergencyCallsigns: ['Q0OWN'] });
   screen.getByText(/^EMERGENCY CANCELLED has not gone out yet/);
