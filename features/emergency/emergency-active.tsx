@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { Text, View } from 'react-native';
 import type { AppEngine } from '../../engine/app-engine';
 import { useEngineValue } from '../../engine/use-engine';
@@ -24,7 +24,7 @@ import { isUnheard } from '../beacon/unheard-emergency';
 import { DesktopPositionNotice, PositionActions } from '../radio/beacon/desktop-position-notice';
 import { CallsignRefusal } from './callsign-refusal';
 
-/** By then its beacons run, or something is wrong. */
+/** By then the beacons of a new call run, or something is wrong. */
 const STARTS_WITHIN_MS = 5000;
 
 /** While the station calls for help: whether anybody can hear it, and the way to end it. */
@@ -47,7 +47,7 @@ export function EmergencyActive() {
         <Text style={styles.alarmDetail}>{t(detail, { elapsed: elapsed(startedAt, now) })}</Text>
       </View>
       <Facts now={now} />
-      <Trouble />
+      <Trouble hasJustBegun={Math.abs(now - startedAt) < STARTS_WITHIN_MS} />
       {withinMetres !== null && <GuessedPosition withinMetres={withinMetres} />}
       {unheard && isDesktop() && <DesktopPositionNotice />}
       <StandDown isBlocked={isBlocked} />
@@ -124,7 +124,7 @@ function Row({ label, value }: { readonly label: string; readonly value: string 
   );
 }
 
-function Trouble() {
+function Trouble({ hasJustBegun }: { readonly hasJustBegun: boolean }) {
   const shared = useShared();
   const { type } = useTheme();
   const t = useT();
@@ -133,13 +133,8 @@ function Trouble() {
   const error = useEngineValue(({ beacon }) => (beacon.kind === 'running' ? beacon.emergency?.error : null));
   const missed = useEngineValue(({ beacon }) => (beacon.kind === 'running' ? beacon.emergency?.missed : null));
   const isUnable = useEngineValue(isUnheard);
-  const [mayStart, setMayStart] = useState(true);
-  useEffect(() => {
-    const timer = setTimeout(setMayStart, STARTS_WITHIN_MS, false);
-    return () => clearTimeout(timer);
-  }, []);
   if (block) return <CallsignRefusal block={block} />;
-  if (!error && !missed && (isRunning || (mayStart && !isUnable))) return null;
+  if (!error && !missed && (isRunning || (hasJustBegun && !isUnable))) return null;
   return (
     <View role="alert" style={shared.errorBlock}>
       <Text style={shared.errorText}>{error || missed || t('emergency.engineStopped')}</Text>
