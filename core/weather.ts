@@ -30,6 +30,8 @@ interface LetterField {
 
 const WIND = /^(?:([0-9. ]{3})\/([0-9. ]{3})|c([0-9. ]{3})s([0-9. ]{3}))/;
 const FIELD_CHARACTERS = /^[-0-9. ]*$/;
+/** Many senders fill the humidity up to three characters, as they do the other fields. */
+const WIDE_HUMIDITY = /^h(?:100(?![0-9])|(?:0[0-9]{2}|\.{3})b)/;
 
 const LETTERS: ReadonlyMap<string, LetterField> = new Map<string, LetterField>([
   ['g', { field: 'windGust', width: 3, read: readInteger }],
@@ -61,10 +63,11 @@ export function parseWeather(text: string): { readonly weather: Weather; readonl
   }
   let at = wind ? wind[0].length : 0;
   for (let letter = LETTERS.get(text[at]!); letter; letter = LETTERS.get(text[at]!)) {
-    const characters = text.slice(at + 1, at + 1 + letter.width);
-    if (characters.length < letter.width || !FIELD_CHARACTERS.test(characters)) break;
+    const width = letter.field === 'humidity' && WIDE_HUMIDITY.test(text.slice(at, at + 5)) ? 3 : letter.width;
+    const characters = text.slice(at + 1, at + 1 + width);
+    if (characters.length < width || !FIELD_CHARACTERS.test(characters)) break;
     keep(letter.field, letter.read(characters));
-    at += 1 + letter.width;
+    at += 1 + width;
   }
   return { weather, rest: trimWireText(text.slice(at)) };
 }
