@@ -75,6 +75,7 @@ const HEADER = '`(_fn"O>/';
 test.each([
   ['an altitude', '`"4{}hello', { comment: 'hello', altitude: 100 }],
   ['the type of a radio and an altitude', ']"4{}hello=', { comment: ']hello=', altitude: 100 }],
+  ['an altitude behind the comment', '`12.7V"4{}', { comment: '12.7V', altitude: 100 }],
   ['telemetry and the name of a device', '`73 |ss1122|!w7B!|3', { comment: '73 |3' }],
   ['a brace too early for an altitude', 'a}bc', { comment: 'a}bc' }],
   ['a brace in the comment', '`on {146.52} today', { comment: 'on {146.52} today' }],

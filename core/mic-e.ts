@@ -81,6 +81,8 @@ const DESTINATION_CHARACTERS = destinationCharacters();
 const TELEMETRY = /^(?:'[0-9A-Fa-f]{10}|`[0-9A-Fa-f]{4})[ \t\r\n]*$/;
 /** Some radios put the character that tells their type in front of the altitude. */
 const ALTITUDE = /^([ >\]]?)([!-{]{3})\}/;
+/** Others put it behind their comment. There only heights up to 14,842 m count, or texts with braces would be some. */
+const LATE_ALTITUDE = /^(.*?)(["#][!-{]{2})\}/s;
 
 export function isMicE(payload: string): boolean {
   return payload !== '' && IDENTIFIERS.includes(payload[0]!);
@@ -222,7 +224,7 @@ function withoutTelemetry(text: string): string {
 }
 
 function parseMicEAltitude(text: string): { readonly altitude?: number; readonly rest: string } {
-  const match = ALTITUDE.exec(text);
+  const match = ALTITUDE.exec(text) ?? LATE_ALTITUDE.exec(text);
   const value = match && decodeBase91(match[2]!);
   if (!match || value === null) return { rest: text };
   return { altitude: value - ALTITUDE_OFFSET, rest: match[1]! + text.slice(match[0].length) };
