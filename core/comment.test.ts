@@ -5,6 +5,7 @@ import { compressedWind, parseWeather } from './weather';
 test.each([
   ['088/036 hi', { courseSpeed: { course: 88, speed: 36 }, rest: ' hi' }],
   ['000/000', { courseSpeed: { speed: 0 }, rest: '' }],
+  ['784/028', { courseSpeed: { speed: 28 }, rest: '' }],
   ['PHG5132x', { phg: { power: 25, height: 20, gain: 3, directivity: 90 }, rest: 'x' }],
   ['PHG2360', { phg: { power: 4, height: 80, gain: 6, directivity: null }, rest: '' }],
   ['DFS2360', { phg: { power: 2, height: 80, gain: 6, directivity: null }, rest: '' }],

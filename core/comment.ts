@@ -37,7 +37,9 @@ export function parseDataExtension(text: string): DataExtension {
   if (motion) {
     const course = Number(motion[1]);
     const speed = Number(motion[2]);
-    return { courseSpeed: course > 0 ? { course, speed } : { speed }, rest: text.slice(EXTENSION_LENGTH) };
+    // Gateways of digital voice networks send courses beyond 360° as well.
+    const courseSpeed = course > 0 && course <= 360 ? { course, speed } : { speed };
+    return { courseSpeed, rest: text.slice(EXTENSION_LENGTH) };
   }
   const digits = FOUR_DIGITS.exec(text);
   if (!digits) return { rest: text };
