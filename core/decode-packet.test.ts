@@ -74,7 +74,18 @@ test.each<[payload: string, content: Partial<Packet>]>([
       comment: 'QRV',
     },
   ],
+  [
+    `!${PLACE}>/A=000100|"1!:!K|LoRa 433`,
+    {
+      type: 'position',
+      position: position('>'),
+      courseSpeed: { altitude: 30.48 },
+      telemetry: { sequence: 107, analog: [25, 42], digital: [] },
+      comment: 'LoRa 433',
+    },
+  ],
   [`!${PLACE}-mail|info|web`, { type: 'position', position: position('-'), comment: 'mail|info|web' }],
+  [`!${PLACE}-|info|web`, { type: 'position', position: position('-'), comment: '|info|web' }],
   [`/141200/${PLACE}-`, { type: 'position', position: position('-'), comment: '' }],
   [
     `;LEADER   *141200z${PLACE}_g010`,

@@ -14,6 +14,8 @@ const LABELS = ANALOG_CHANNELS + DIGITAL_CHANNELS;
  * and the two characters that name a device; anything else is a text with bars in it.
  */
 const IN_COMMENT = /\|((?:[!-{]{2}){2,7})\|(?=(?:![0-9A-Za-z][!-{]{2}!)?.{0,2}[ \t\r\n]*$)/s;
+/** Some trackers send it in front of the comment, behind the altitude. A word between bars is none. */
+const BEFORE_COMMENT = /(?<=^ *(?:\/A=-?[0-9]{5,6})?)\|(?!\w+\|)((?:[!-{]{2}){2,7})\|/;
 const DEFINITION = /^(PARM|UNIT|EQNS|BITS)\./i;
 
 /** Reads a message that tells what a station's telemetry means, or gives null for any other text. */
@@ -36,7 +38,7 @@ export function parseTelemetryDefinition(message: string): TelemetryDefinition |
 
 /** The report that some trackers hide in the comment of a position, and the comment without it; null for no report. */
 export function extractTelemetry(text: string): { readonly telemetry: TelemetryReport; readonly rest: string } | null {
-  const match = IN_COMMENT.exec(text);
+  const match = IN_COMMENT.exec(text) ?? BEFORE_COMMENT.exec(text);
   if (!match) return null;
   const [sequence, ...readings] = match[1]!.match(/../g)!.map((pair) => decodeBase91(pair)!);
   const bits = readings[ANALOG_CHANNELS];
