@@ -43,6 +43,7 @@ test.each([
   ['the readings of a weather station in its place', '!006B00C003B3003C2764022B02AE'],
   ['a compressed latitude beyond the pole', '/{{{{<*e7>7P['],
   ['a blank in a compressed position', '/5L! <*e7>7P['],
+  ['the name of its tracker in its place', 'TinyTrak4 Alpha'],
   ['nothing at all', ''],
 ])('refuses a position with %s', (_, text) => expect(parsePosition(text)).toBeNull());
 

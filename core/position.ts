@@ -53,8 +53,8 @@ const LATITUDE: Axis = { start: 0, end: 8, degreeDigits: 2, positive: 'N', negat
 const LONGITUDE: Axis = { start: 9, end: 18, degreeDigits: 3, positive: 'E', negative: 'W', limit: 180 };
 const PLAIN_LENGTH = 19;
 const COMPRESSED_LENGTH = 13;
-/** The symbol table that a compressed position begins with. Without this check many a text would be a place. */
-const COMPRESSED_TABLE = /^[/\\A-Za-j]/;
+/** Where a compressed position has its symbol table and its symbol. Without this check many a text would be a place. */
+const COMPRESSED_SYMBOL = /^[/\\A-Za-j].{8}[^ ]/s;
 const OBJECT_NAME_WIDTH = 9;
 
 /** The digits that ambiguity hides, counted from the end of a coordinate field, in the order it hides them. */
@@ -91,7 +91,7 @@ export function parseUncompressedPosition(text: string): ParsedPosition | null {
 }
 
 export function parseCompressedPosition(text: string): ParsedPosition | null {
-  if (text.length < COMPRESSED_LENGTH || !COMPRESSED_TABLE.test(text)) return null;
+  if (text.length < COMPRESSED_LENGTH || !COMPRESSED_SYMBOL.test(text)) return null;
   const y = decodeBase91(text.slice(1, 5));
   const x = decodeBase91(text.slice(5, 9));
   if (y === null || x === null) return null;
