@@ -118,4 +118,5 @@ test.each([
   ['Y9RUVT', HEADER],
   ['S3RUVT', HEADER.slice(0, 8)],
   ['S3RUVT', HEADER.replace('_', '\x1b')],
+  ['S3RUVT', HEADER.replace('(', ' ')],
 ])('refuses what no radio sends: %s %j', (destination, payload) => expect(read(destination, payload)).toBeNull());

@@ -190,7 +190,10 @@ function readLatitude(characters: readonly DestinationCharacter[]): { degrees: n
 
 /** Degrees without their sign. */
 function readLongitude(payload: string, offset: boolean): number | null {
-  let degrees = readByte(payload, 1) + (offset ? 100 : 0);
+  const sentDegrees = readByte(payload, 1);
+  // No sender writes less than 10. Some gateways write a blank for what they take for a control character.
+  if (sentDegrees < 10) return null;
+  let degrees = sentDegrees + (offset ? 100 : 0);
   let minutes = readByte(payload, 2);
   const hundredths = readByte(payload, 3);
   if (degrees >= 190 && degrees <= 199) degrees -= 190;
