@@ -35,11 +35,12 @@ const LEAST_PRESENT = 0.75;
 /** Two times or seven times the distance of the pulses suits them as well, but never better. */
 const ABOUT_EQUAL = 0.8;
 /**
- * Noise may still hide that shorter rhythm, or no mode here has it. Then there are pulses between those of the longer one, which
- * divide its scans into so many parts, and are heard with more than this share of the contrast. Black reaches two fifths of it where
- * the radio is 100 Hz off tune.
+ * Noise may still hide that shorter rhythm, or no mode here has it. Then there are pulses between those of the longer one,
+ * which divide its scans into so many parts, and are heard with more than this share of the contrast. Black reaches two
+ * fifths of it where the radio is 100 Hz off tune, and more beyond. So thirds don't count: there the dark margins of a
+ * picture meet, between its three colours.
  */
-const PARTS = [2, 3, 5, 7];
+const PARTS = [2, 5, 7];
 const MOST_BETWEEN = 0.45;
 
 /** Sync pulses that come again and again in the time of a mode. Times are in milliseconds. */

@@ -145,6 +145,18 @@ test.each([
   expect(started).toMatchObject([{ name, fromVis: false }]);
 });
 
+test('a picture with dark margins is recognised without its header from a radio far off tune, too', () => {
+  const mode = SSTV_MODES.find(({ name }) => name === 'Martin 2')!;
+  const { width, height } = mode;
+  const isMargin = (x: number) => x < 0.15 * width || x > 0.85 * width;
+  const pixels = Uint8Array.from({ length: width * height * 3 }, (_, i) =>
+    isMargin(Math.floor(i / 3) % width) ? 0 : 200,
+  );
+  const sound = [...sstvSound({ width, height, pixels }, mode, RATE, -130)].flatMap((piece) => [...piece]);
+  const { started } = hear(Int16Array.from(sound.slice(5 * RATE, 12 * RATE)));
+  expect(started).toMatchObject([{ name: 'Martin 2', fromVis: false }]);
+});
+
 test('a picture stays whole where some of its sound is lost on the way', () => {
   const modes = modesWith('Robot 36', 60);
   const sound = soundOf(modes[0]!);
