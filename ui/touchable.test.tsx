@@ -49,6 +49,22 @@ test('a finger that lets go over what its long press has opened presses nothing 
   expect(block).toHaveBeenCalledTimes(1);
 });
 
+test('the second click of a double one chooses nothing on the page that the first has opened', () => {
+  const choose = vi.fn();
+  const { rerender } = render(<Touchable role="button" />);
+  fireEvent.click(screen.getByRole('button'), { detail: 1 });
+  pass(1);
+  rerender(<Touchable key="page" role="radio" onPress={choose} />);
+  const radio = screen.getByRole('radio');
+  fireEvent.click(radio, { detail: 2 });
+  expect(choose).not.toHaveBeenCalled();
+  // What is there already may be clicked as quickly as anybody likes.
+  pass(1);
+  fireEvent.click(radio, { detail: 1 });
+  fireEvent.click(radio, { detail: 2 });
+  expect(choose).toHaveBeenCalledTimes(2);
+});
+
 test('a right click does what a long press does, and Enter and Space press', () => {
   const [onPress, onLongPress] = [vi.fn(), vi.fn()];
   render(<Touchable role="button" onPress={onPress} onLongPress={onLongPress} />);

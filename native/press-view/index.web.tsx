@@ -141,11 +141,24 @@ type Reactions = Pick<
 /** Presses that an inner control has taken: the controls around it stay as they are. */
 const taken = new WeakSet<Event>();
 
+/** The roles of what a press changes at once. */
+const CHOICES: ReadonlySet<string | null> = new Set(['radio', 'checkbox', 'switch']);
+/** When the last click came that was no second one of a double click. */
+let clickedAt = 0;
+window.addEventListener(
+  'click',
+  ({ detail }) => {
+    if (detail < 2) clickedAt = performance.now();
+  },
+  { capture: true },
+);
+
 /** One control's press, from the first touch to the release. */
 class Press {
   reactions: Reactions = { pressDelay: 0 };
   onContextMenu: MenuProps['onContextMenu'];
 
+  private readonly madeAt = performance.now();
   private start: { readonly x: number; readonly y: number } | null = null;
   private shownSince: number | null = null;
   private handledLong = false;
@@ -199,7 +212,10 @@ class Press {
       // Screen readers send a click alone, or with it the events of a mouse that presses with no force.
       const isAssisted = event.detail === 0 || this.isWeightless;
       const selectedText = this.moved && window.getSelection()?.type === 'Range';
-      const dealtWith = disabled || this.handledLong || selectedText;
+      // Many people tap twice where once is enough: the second tap would choose something on the page that the first opened.
+      const isLeftOver = event.detail > 1 && this.madeAt > clickedAt;
+      const choosesNothing = isLeftOver && CHOICES.has(event.currentTarget.getAttribute('role'));
+      const dealtWith = disabled || this.handledLong || selectedText || choosesNothing;
       this.handledLong = false;
       // What can only be held leaves the click to the row around it.
       if (!dealtWith && !onPress) return;
