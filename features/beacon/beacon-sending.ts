@@ -1,5 +1,6 @@
 import { type Frame, frameBlocksInternet } from '../../core';
 import { t } from '../../foundation/locale/language';
+import { problemText } from '../../foundation/locale/problem-text';
 import type { SendOutcome, TransportFailure } from '../../links/transport-hub';
 import type { BeaconControllerDeps } from './beacon-controller';
 import type { BeaconRoute } from './beacon-profile';
@@ -49,7 +50,7 @@ export function describeFailure(hub: Hub, frame: Frame, route: BeaconRoute, outc
   const { failures } = outcome;
   if (failures.length > 0) return t('beaconSend.nothingAccepted', nameFailures(hub, failures));
   const heldReason = hub.transmitHeld ?? hub.transmitBlockedReason();
-  if (heldReason !== null) return heldReason;
+  if (heldReason !== null) return problemText(heldReason);
   if (frameBlocksInternet(frame) && route !== 'rf') return t('beaconSend.pathOffInternet');
   return routeEmptyMessage(route);
 }

@@ -2,6 +2,7 @@ import type { AppConfig } from '../../config/app-config';
 import { callsignEquals, type Frame, frameBlocksInternet, parseCallsign, parsePacket } from '../../core';
 import { isRecord } from '../../foundation/json';
 import { t } from '../../foundation/locale/language';
+import { problemText } from '../../foundation/locale/problem-text';
 import { ageOf } from '../../foundation/time/stored-time';
 import type { Clocks } from '../../foundation/time/timing';
 import { transmitRefusal } from '../../links/guarded-hub';
@@ -169,7 +170,7 @@ export class ComposedPackets {
   ): string {
     if (failures.length > 0) return t('composer.notSent.failed', nameFailures(this.deps.hub, failures));
     const blockedReason = this.deps.hub.transmitBlockedReason();
-    if (blockedReason !== null) return blockedReason;
+    if (blockedReason !== null) return problemText(blockedReason);
     if (isKeptOffInternet) return t('composer.notSent.offInternet');
     return t(channels.length > 0 ? 'composer.notSent.channelsDown' : 'composer.notSent.nothingConnected');
   }

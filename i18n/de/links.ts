@@ -782,6 +782,7 @@ export const links: MessageCatalog = {
   'problem.network.unreachable': '{place} ist nicht erreichbar ({code})',
   'problem.network.timeout': 'Keine Antwort von {place}',
   'problem.login.refused': 'APRS-IS hat die Anmeldung von {callsign} abgelehnt: {answer}',
+  'problem.links.down': 'Keine Verbindung kann senden.',
   'transport.reconnect': 'NEU VERBINDEN',
   'transport.reconnecting': 'VERBINDET NEU…',
   'transport.reconnect.a11y': '{channel} neu verbinden',

@@ -752,6 +752,7 @@ export const links = {
   'problem.network.unreachable': 'could not reach {place} ({code})',
   'problem.network.timeout': 'timed out connecting to {place}',
   'problem.login.refused': 'APRS-IS refused the login for {callsign}: {answer}',
+  'problem.links.down': 'No transmit-capable transport is connected',
   'transport.reconnect': 'RECONNECT',
   'transport.reconnecting': 'RECONNECTING…',
   'transport.reconnect.a11y': 'Reconnect {channel}',

@@ -764,6 +764,7 @@ export const links: MessageCatalog = {
   'problem.network.unreachable': 'No se puede llegar a {place} ({code})',
   'problem.network.timeout': '{place} no respondió a tiempo',
   'problem.login.refused': 'APRS-IS rechazó el inicio de sesión de {callsign}: {answer}',
+  'problem.links.down': 'Nada de lo conectado puede transmitir.',
   'transport.reconnect': 'RECONECTAR',
   'transport.reconnecting': 'RECONECTANDO…',
   'transport.reconnect.a11y': 'Reconectar {channel}',

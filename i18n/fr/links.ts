@@ -774,6 +774,7 @@ export const links: MessageCatalog = {
   'problem.network.unreachable': '{place} est injoignable ({code})',
   'problem.network.timeout': '{place} n’a pas répondu à temps',
   'problem.login.refused': 'APRS-IS a refusé la connexion de {callsign} : {answer}',
+  'problem.links.down': 'Rien de connecté ne peut émettre.',
   'transport.reconnect': 'RECONNECTER',
   'transport.reconnecting': 'RECONNEXION…',
   'transport.reconnect.a11y': 'Reconnecter {channel}',

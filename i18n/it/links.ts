@@ -773,6 +773,7 @@ export const links: MessageCatalog = {
   'problem.network.unreachable': '{place} non è raggiungibile ({code})',
   'problem.network.timeout': '{place} non ha risposto in tempo',
   'problem.login.refused': 'APRS-IS ha rifiutato l’accesso di {callsign}: {answer}',
+  'problem.links.down': 'Nulla di collegato può trasmettere.',
   'transport.reconnect': 'RICOLLEGA',
   'transport.reconnecting': 'COLLEGAMENTO…',
   'transport.reconnect.a11y': 'Ricollega {channel}',

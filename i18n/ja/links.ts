@@ -756,6 +756,7 @@ export const links: MessageCatalog = {
   'problem.network.unreachable': '{place} に到達できませんでした ({code})',
   'problem.network.timeout': '{place} から時間内に応答がありませんでした',
   'problem.login.refused': 'APRS-IS が {callsign} のログインを拒否しました：{answer}',
+  'problem.links.down': '送信できる接続がありません。',
   'transport.reconnect': '再接続',
   'transport.reconnecting': '再接続中…',
   'transport.reconnect.a11y': '{channel} に再接続',

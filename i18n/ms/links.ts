@@ -764,6 +764,7 @@ export const links: MessageCatalog = {
   'problem.network.unreachable': '{place} tidak dapat dicapai ({code})',
   'problem.network.timeout': '{place} tidak menjawab dalam masa yang ditetapkan',
   'problem.login.refused': 'APRS-IS menolak log masuk {callsign}: {answer}',
+  'problem.links.down': 'Tiada apa-apa yang bersambung boleh memancar.',
   'transport.reconnect': 'SAMBUNG SEMULA',
   'transport.reconnecting': 'MENYAMBUNG SEMULA…',
   'transport.reconnect.a11y': 'Sambung semula {channel}',

@@ -757,6 +757,7 @@ export const links: MessageCatalog = {
   'problem.network.unreachable': 'Não foi possível alcançar {place} ({code})',
   'problem.network.timeout': '{place} não respondeu a tempo',
   'problem.login.refused': 'O APRS-IS recusou o login de {callsign}: {answer}',
+  'problem.links.down': 'Nada do que está conectado pode transmitir.',
   'transport.reconnect': 'RECONECTAR',
   'transport.reconnecting': 'RECONECTANDO…',
   'transport.reconnect.a11y': 'Reconectar {channel}',

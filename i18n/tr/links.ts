@@ -762,6 +762,7 @@ export const links: MessageCatalog = {
   'problem.network.unreachable': '{place} adresine ulaşılamadı ({code})',
   'problem.network.timeout': '{place} zamanında yanıt vermedi',
   'problem.login.refused': 'APRS-IS, {callsign} için oturum açmayı reddetti: {answer}',
+  'problem.links.down': 'Yayın yapabilen bağlı bir kanal yok.',
   'transport.reconnect': 'YENİDEN BAĞLAN',
   'transport.reconnecting': 'YENİDEN BAĞLANIYOR…',
   'transport.reconnect.a11y': '{channel} kanalını yeniden bağla',
