@@ -23,8 +23,7 @@ let watched: LocationFix | null = null;
 export const platformLocation: PlatformLocation | null = {
   getForegroundPermissions: async () => permission(await permissionState()),
   async requestForegroundPermissions() {
-    // The browser asks when somebody wants to know where they are. The user has all the time to answer, the position none.
-    if ((await permissionState()) === 'prompt') await locate({}, ANY_POSITION).catch(() => undefined);
+    if ((await permissionState()) === 'prompt') await askUser();
     return permission(await permissionState());
   },
   // Nothing holds a position for a page that is closed.
@@ -93,6 +92,16 @@ export const aprsLocation: AprsLocationModule | null = null;
 function fixAtRest(): LocationFix | null {
   if (!watched || (watched.coords.speed ?? 0) > 0) return null;
   return { ...watched, timestamp: Date.now() };
+}
+
+/** The browser asks when somebody wants to know where they are. The user has time to answer, the position none. */
+async function askUser(): Promise<void> {
+  await locate({}, ANY_POSITION).catch(() => undefined);
+  // In Chromium the time runs out while the question is still open.
+  if (answered === 'denied' || (await permissionState()) !== 'prompt') return;
+  const status = await navigator.permissions.query({ name: 'geolocation' });
+  const answer = new Promise((resolve) => status.addEventListener('change', resolve, { once: true }));
+  await Promise.race([answer, locate({}, { maximumAge: Number.POSITIVE_INFINITY }).catch(() => undefined)]);
 }
 
 function locate({ accuracy }: LocationOptions, options: PositionOptions = {}): Promise<LocationFix> {
