@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AppConfig } from '../../config/app-config';
-import type { BeaconStatus } from '../../features/beacon/beacon-status';
 import { type DrivenStation, startDrivenStation } from '../../test/driven-station';
 import { NO_FEATURES, noBeacons } from '../../test/no-features';
 
@@ -9,9 +8,6 @@ afterEach(() => station.stop());
 
 /** What the receiver of the station's position can do, and what the beacon controller was asked for. */
 class FakeBeacons {
-  status: BeaconStatus = { kind: 'no-fix' };
-  canStart = true;
-  emergencyProblem: string | null = null;
   duringAllClear = async (): Promise<unknown> => null;
   readonly calls: string[] = [];
   /** How often pictures and Morse code were ended. */
@@ -25,13 +21,12 @@ class FakeBeacons {
           ...noBeacons(deps),
           start: async () => {
             this.calls.push('start');
-            deps.onStatus(this.status);
-            return this.canStart;
+            return true;
           },
           stop: () => void this.calls.push('stop'),
           emergencyNow: async () => {
             this.calls.push('emergency');
-            return this.emergencyProblem;
+            return null;
           },
           sendAllClear: async () => {
             await this.duringAllClear();
@@ -71,20 +66,6 @@ test('standing down leaves an emergency alone that began meanwhile', async () =>
   };
   await station.app.deactivateEmergency();
   expect(station.app.config).toMatchObject({ emergencyActive: true, emergencyText: 'and a fire' });
-});
-
-test.each([
-  ['is switched off', 'location-off', 'Location is switched off for this phone, so no position'],
-  ['was refused', 'no-permission', 'Location permission is needed to transmit your position.'],
-] as const)('when the location %s, the emergency holds and says what is missing', async (_, kind, problem) => {
-  const beacons = new FakeBeacons();
-  Object.assign(beacons, { canStart: false, status: { kind }, emergencyProblem: 'Nothing was transmitted.' });
-  await beacons.start();
-  expect(await station.app.activateEmergency('')).toContain(problem);
-  expect(station.app.config.emergencyActive).toBe(true);
-  // A position that was typed in serves as well.
-  beacons.emergencyProblem = null;
-  expect(await station.app.activateEmergency('')).toBeNull();
 });
 
 test('a full disk holds back neither the call for help nor the end of beaconing', async () => {

@@ -11,7 +11,7 @@ import { standingAt } from './beacon-gps';
 import { type BeaconProfile, defaultBeaconProfile } from './beacon-profile';
 import type { RunningBeacon } from './beacon-status';
 import { owedAllClears } from './emergency-beacon';
-import { allClearWaits } from './unheard-emergency';
+import { allClearWaits, isUnheard } from './unheard-emergency';
 
 const GPS_BEACON = defaultBeaconProfile({ symbolTable: '/', symbolCode: '>', path: ['WIDE1-1'] });
 const FIXED_BEACON: BeaconProfile = {
@@ -305,15 +305,50 @@ test('a recorded call for help that is watched again holds up no beacon, and a r
   }
 });
 
-test('an emergency goes out by itself once the phone may tell where it is', async () => {
-  const phone = new FakeLocation();
-  phone.granted = false;
-  await startBeaconing({}, phone);
-  expect(await station.app.activateEmergency('')).toMatch(/^Location permission is needed/);
-  expect(await sentIn(120)).toEqual([]);
-  phone.granted = true;
-  phone.next = fixAt(station.time.now(), 48, 16);
-  expect(await sentIn(65)).toHaveLength(1);
+const NEVER = () => new Promise<never>(() => {});
+
+test.each([
+  ['was refused', { granted: false }, 'Location permission is needed to transmit'],
+  ['is asked for and nobody answers', { granted: false, requestForegroundPermissions: NEVER }, 'Location permission'],
+  ['is switched off', { hasServicesEnabled: async () => false, watchPosition: NEVER }, 'Location is switched off for'],
+])(
+  'where a phone’s location %s, an emergency holds, says so, and goes out by itself later',
+  async (_, state, problem) => {
+    const phone = Object.assign(new FakeLocation(), state);
+    await startBeaconing({}, phone);
+    const calling = station.app.activateEmergency('');
+    expect(await sentIn(120)).toEqual([]);
+    expect(await calling).toContain(problem);
+    expect([station.app.config.emergencyActive, isUnheard(station.app)]).toEqual([true, true]);
+    expect(running().emergency?.error).toContain(problem);
+    phone.granted = true;
+    phone.hasServicesEnabled = async () => true;
+    phone.next = fixAt(station.time.now(), 48, 16);
+    expect(await sentIn(65)).toHaveLength(1);
+  },
+);
+
+test.each([
+  ['may not be located', {}],
+  ['is asked whether it may be located, and gets no answer,', { requestForegroundPermissions: NEVER }],
+])('a browser that %s calls for help every minute from where it stands', async (_, state) => {
+  const browser = Object.assign(new FakeLocation(), { granted: false }, state);
+  await startBeaconing({}, browser, true);
+  void station.app.activateEmergency('');
+  expect(await sentIn(5)).toHaveLength(1);
+  expect(await sentIn(130)).toHaveLength(2);
+  expect(running().emergency).toMatchObject({ beaconCount: 3, error: null });
+
+  const { time, database } = station;
+  await station.stop();
+  const { feature, forBeacons } = locationIn(time, browser, true);
+  station = await startDrivenStation({
+    time,
+    database,
+    features: { location: feature, beacons: beaconsAt(forBeacons) },
+  });
+  await station.connected();
+  expect(await sentIn(20)).toHaveLength(1);
 });
 
 test.each([

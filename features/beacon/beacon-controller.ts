@@ -129,8 +129,11 @@ export class BeaconController {
       return false;
     }
     const { stops } = this;
-    // What needs no receiver waits neither for one nor for a user who is asked whether they may be located.
-    const goesWithout = wasRunning || !needsGps || this.scheduledProfiles().some(({ source }) => source === 'fixed');
+    // What needs no receiver waits neither for one nor for a user who is asked whether they may be located. Nor does a call
+    // for help, which goes out from wherever the station is known to be.
+    const { emergencyActive } = this.deps.config();
+    const hasPlace = emergencyActive || this.scheduledProfiles().some(({ source }) => source === 'fixed');
+    const goesWithout = wasRunning || !needsGps || hasPlace;
     if (goesWithout) this.run();
     if (!needsGps) return true;
     const trouble = await this.openGps(prompt, goesWithout);

@@ -1,10 +1,11 @@
+import { isDesktop } from '../../foundation/desktop';
 import { distanceKm, type LatLon } from '../../foundation/great-circle';
 import { t } from '../../foundation/locale/language';
 import { noteApp } from '../../foundation/logs/app-log';
 import { soon } from '../../foundation/time/soon';
 import { ageOf } from '../../foundation/time/stored-time';
 import type { Timing } from '../../foundation/time/timing';
-import type { LocationFix, LocationWatch } from '../../native/location/api';
+import type { LocationFix, LocationPermission, LocationWatch } from '../../native/location/api';
 import { isGuess } from '../location/guessed-fix';
 import type { Locator } from '../location/locator';
 import { timedPoint } from '../location/own-position';
@@ -41,6 +42,7 @@ export type ManualFixResult =
 
 const FIX_STALE_AFTER_MS = 60_000;
 const FIX_REQUEST_TIMEOUT_MS = 10_000;
+const ANSWER_MS = 5000;
 /** Whoever asks for a beacon wants to see where they are, not where they were. */
 const MANUAL_FIX_FRESH_MS = 15_000;
 const STALE_HOLD_MIN_MS = 30_000;
@@ -58,6 +60,8 @@ export class BeaconGps {
   private readonly location: BeaconLocation;
   private readonly timing: Timing;
   private watch: LocationWatch | null = null;
+  /** Whether the user lets the station know where it is, once they have said so. */
+  private answer: Promise<boolean> | null = null;
   /** The service that runs behind the screen brings the fixes. */
   backgroundFeeding = false;
   private gpsBlocked = false;
@@ -74,17 +78,21 @@ export class BeaconGps {
 
   async isAllowed(mayAsk: boolean): Promise<boolean> {
     const { locator } = this.location;
-    try {
-      const asked = mayAsk ? locator.requestForegroundPermissionsAsync() : locator.getForegroundPermissionsAsync();
-      return (await asked).granted;
-    } catch {
-      return false;
-    }
+    if (!mayAsk) return isGranted(locator.getForegroundPermissionsAsync());
+    this.answer = isGranted(locator.requestForegroundPermissionsAsync());
+    return this.answer;
   }
 
   /** While it is off, phones answer every request for a position with a question to the user. */
   async isSwitchedOn(): Promise<boolean> {
     return this.location.locator.hasServicesEnabledAsync().catch(() => true);
+  }
+
+  /** Why a call for help has no position. */
+  async whyNowhere(): Promise<string> {
+    if (!(await this.isAllowed(false))) return t('engine.locationPermissionNeeded');
+    if (await this.isSwitchedOn()) return t('beacon.error.noGpsFix');
+    return t(isDesktop() ? 'engine.locationOff.desktop' : 'engine.locationOff');
   }
 
   /** False when the device doesn't let anybody watch its position. */
@@ -198,9 +206,16 @@ export class BeaconGps {
   }
 
   private async refreshFix(): Promise<BeaconPoint | null> {
-    const canAsk = (await this.isAllowed(false)) && (await this.isSwitchedOn());
+    const canAsk = ((await this.isAllowed(false)) || (await this.hearAnswer())) && (await this.isSwitchedOn());
     const fix = canAsk ? await this.request() : null;
     return fix && this.take(fix);
+  }
+
+  /** Whoever calls for help is asked at that moment, and may not be able to answer. */
+  private async hearAnswer(): Promise<boolean> {
+    const { answer } = this;
+    this.answer = null;
+    return answer !== null && (await soon(answer, ANSWER_MS, this.timing)) === true;
   }
 
   private async request(): Promise<LocationFix | null> {
@@ -235,6 +250,13 @@ export class BeaconGps {
       verdict === 'hold' ? 'sending the last one, as stopped' : 'last seen moving, nothing sent until a fix arrives';
     noteApp('beacon', `no fresh position (last fix ${Math.round(ageMs / 1000)} s old, ${reason}): ${outcome}`);
   }
+}
+
+async function isGranted(permission: Promise<LocationPermission>): Promise<boolean> {
+  return permission.then(
+    ({ granted }) => granted,
+    () => false,
+  );
 }
 
 interface StaleFix {

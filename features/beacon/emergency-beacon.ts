@@ -120,9 +120,7 @@ export class EmergencyBeacon {
       noteApp('beacon', 'emergency beacon not sent: the emergency ended while it waited for a position');
       return false;
     }
-    if (!point) {
-      return this.fail(t((await gps.isAllowed(false)) ? 'beacon.error.noGpsFix' : 'beacon.error.locationPermission'));
-    }
+    if (!point) return this.fail(await gps.whyNowhere());
     const frame = emergencyFrame(sender, point, config().emergencyText);
     if (!frame) return this.fail(t('beacon.error.encodeFailed'));
     // Noted before it is known what became of it: a link may send what it never confirms.

@@ -78,8 +78,8 @@ export class LentBrowsers implements PlatformLocation {
   }
 
   async getCurrentPosition(options: LocationOptions): Promise<LocationFix> {
-    await this.asking;
-    const browser = await this.allowed();
+    // The user may just be asked.
+    const browser = (await this.allowed()) ?? ((await this.asking) ? await this.allowed() : null);
     if (!browser) throw new Error('No window of this computer may tell where it is.');
     return browser.locate(options);
   }
