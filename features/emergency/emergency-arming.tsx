@@ -12,6 +12,7 @@ import { HoldButton } from './hold-button';
 
 const LONGEST_MESSAGE = 40;
 const ARMED_MS = 15_000;
+const ANSWERS_WITHIN_MS = 3000;
 
 interface EmergencyArmingProps {
   readonly message: string;
@@ -103,7 +104,17 @@ function Activation({ message, onReady }: Pick<EmergencyArmingProps, 'message' |
   async function startTransmitting() {
     setStep('resting');
     setProblem(null);
-    setProblem(await activateEmergency(message.trim()));
+    // The station of this window may hang, or be gone. Otherwise this face is gone by then.
+    const tellFailure = () => setProblem(t('beacon.error.nothingTransmitted'));
+    const late = setTimeout(tellFailure, ANSWERS_WITHIN_MS);
+    try {
+      setProblem(await activateEmergency(message.trim()));
+    } catch (error) {
+      tellFailure();
+      throw error;
+    } finally {
+      clearTimeout(late);
+    }
   }
 
   function arm() {

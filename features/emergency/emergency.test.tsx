@@ -97,12 +97,23 @@ test('the end of the long press neither starts an emergency nor cancels it', asy
 test('an emergency starts with its message, and says why when it doesn’t', async () => {
   const activateEmergency = vi
     .fn(async (_text: string): Promise<string | null> => null)
+    .mockReturnValueOnce(new Promise(() => {}))
+    .mockRejectedValueOnce(new Error('The station is gone'))
     .mockResolvedValueOnce('Engine is not ready yet.');
   const station = showConfigured(<EmergencyScreen />, {}, { activateEmergency });
   fireEvent.change(screen.getByRole('textbox'), { target: { value: ' 2 aboard ' } });
-  await arm();
-  await press(START);
-  screen.getByText('Engine is not ready yet.');
+  const unsent = 'Nothing was transmitted.';
+  for (const [problem, afterMs] of [
+    [unsent, 3000],
+    [unsent, 0],
+    ['Engine is not ready yet.', 0],
+  ] as const) {
+    await arm();
+    await press(START);
+    expect(screen.queryByText(problem) === null).toBe(afterMs > 0);
+    await pass(afterMs);
+    screen.getByText(problem);
+  }
   await arm();
   await press(START);
   expect(activateEmergency.mock.lastCall).toEqual(['2 aboard']);
