@@ -409,12 +409,13 @@ export async function sendUntilTaken(
   frame: Frame,
   target: SendTarget = 'all',
   allowedIds: readonly string[] = [],
+  mayUse?: SendOptions['mayUse'],
 ): Promise<{ readonly first: SendOutcome; readonly settled: Promise<SendOutcome> }> {
   let onSettled!: (outcome: SendOutcome) => void;
   const settled = new Promise<SendOutcome>((resolve) => {
     onSettled = resolve;
   });
-  return { first: await hub.send(frame, target, allowedIds, { until: 'first', onSettled }), settled };
+  return { first: await hub.send(frame, target, allowedIds, { mayUse, until: 'first', onSettled }), settled };
 }
 
 /** A radio brings little, and whoever calls for help or needs a digipeater there can't wait for a disk. */

@@ -528,6 +528,36 @@ test('an emergency begins and is over once one link has taken the call and the a
   await until(() => station.internet.packets.at(-1)?.endsWith('EMERGENCY CANCELLED') === true);
 });
 
+test('a radio that hangs keeps neither a call for help nor its end from a link that comes up later, and is given each once', async () => {
+  await startBeaconing({});
+  const { channels } = station.app.config;
+  const radioAlone = { channels: channels.filter(({ id }) => id === RADIO_CHANNEL) };
+  await station.app.updateConfig(radioAlone);
+  const given = vi.fn(() => new Promise<void>(() => {}));
+  station.engine.holdings.hub!.get(RADIO_CHANNEL)!.send = given;
+  void station.app.activateEmergency('');
+  await station.time.advance(15_000);
+  expect(isUnheard(station.app)).toBe(true);
+  const comeUp = async () => {
+    await station.app.updateConfig({ channels });
+    await station.connected();
+    await station.time.advance(10_000);
+  };
+  await comeUp();
+  await until(() => station.internet.packets.length === 1);
+  expect(running().emergency).toMatchObject({ beaconCount: 1, error: null });
+
+  // Whoever has stood down calls no more, on whatever link.
+  await station.app.updateConfig(radioAlone);
+  void station.app.activateEmergency('');
+  await station.time.advance(2000);
+  void station.app.deactivateEmergency();
+  await comeUp();
+  await until(() => station.internet.packets.length > 1);
+  expect(station.internet.packets.slice(1)).toEqual([expect.stringMatching(/EMERGENCY CANCELLED$/)]);
+  expect([given.mock.calls.length, allClearWaits(station.app)]).toEqual([3, false]);
+});
+
 test('an all-clear that a dead line to a server has swallowed goes out again over the next one', async () => {
   await startBeaconing({});
   expect(await station.app.activateEmergency('broken leg')).toBeNull();

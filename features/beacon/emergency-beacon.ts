@@ -1,11 +1,13 @@
 import type { AppConfig } from '../../config/app-config';
 import { maySignAs } from '../../config/identities';
-import { formatCallsign, parseCallsign } from '../../core';
+import { type Frame, formatCallsign, parseCallsign } from '../../core';
 import { asError } from '../../foundation/as-error';
 import { t } from '../../foundation/locale/language';
 import { noteApp } from '../../foundation/logs/app-log';
+import { soon } from '../../foundation/time/soon';
 import { AprsIsTransport } from '../../links/aprs-is/aprs-is-transport';
-import { sendUntilTaken } from '../../links/transport-hub';
+import type { Transport } from '../../links/transport';
+import { type SendOutcome, sendUntilTaken } from '../../links/transport-hub';
 import type { Station } from '../../storage';
 import { ambiguityCentre, reachOf } from './ambiguity';
 import type { BeaconControllerDeps } from './beacon-controller';
@@ -36,6 +38,8 @@ export interface EmergencyBeaconState {
 const EMERGENCY_MIN_MS = 59_000;
 /** Neither a beacon nor an all-clear waits longer for a disk that hangs. */
 export const LONGEST_READ_MS = 3000;
+/** How often what no link has taken yet looks for new ones. */
+const NEW_LINK_MS = 5000;
 const CALL = 'call';
 const ALL_CLEAR = 'all-clear';
 const NOTHING_SENT: EmergencyBeaconState = {
@@ -45,6 +49,8 @@ const NOTHING_SENT: EmergencyBeaconState = {
   missed: null,
   withinMetres: null,
 };
+
+const NOT_TAKEN: SendOutcome = { accepted: [], failed: [] };
 
 /** As whom the station still has to take back its call for help, though the operator has stood down. */
 export function owedAllClears(config: AppConfig): readonly string[] {
@@ -127,7 +133,11 @@ export class EmergencyBeacon {
     if (hub.canTransmit()) this.noteCalled(formatCallsign(sender.station));
     if (hub.transmitHeld !== null) return this.fail(hub.transmitHeld);
     // A radio that waits for its turn keeps nobody from reading that others know by now, or from taking the call back.
-    const { first, settled } = await sendUntilTaken(hub, frame);
+    const { emergencyStartedAt } = config();
+    const { first, settled } = await this.sendUntilTaken(frame, () => {
+      this.fail(t('beaconSend.allEmpty'));
+      return config().emergencyActive && config().emergencyStartedAt === emergencyStartedAt;
+    });
     if (first.accepted.length === 0) return this.fail(describeFailure(hub, frame, 'all', beaconOutcome(hub, first)));
     const { withinMetres = null } = point;
     this.state = { ...this.state, lastBeaconAt: now, count: this.state.count + 1, error: null, withinMetres };
@@ -138,6 +148,30 @@ export class EmergencyBeacon {
       onSent(sender, point, outcome);
     });
     return true;
+  }
+
+  /**
+   * A radio that hangs keeps neither a call nor its end from links that come up meanwhile. `goesOn` is asked whether they
+   * are still to have it.
+   */
+  private async sendUntilTaken(frame: Frame, goesOn = () => true): ReturnType<typeof sendUntilTaken> {
+    const { hub, timing } = this.deps;
+    const given = new Set<Transport>();
+    const send = () =>
+      sendUntilTaken(hub, frame, 'all', [], (link) => {
+        const isNew = !given.has(link);
+        given.add(link);
+        return isNew;
+      });
+    let taken = send();
+    for (;;) {
+      const sent = await soon(taken, NEW_LINK_MS, timing);
+      if (sent) return sent;
+      if (!goesOn()) return { first: NOT_TAKEN, settled: Promise.resolve(NOT_TAKEN) };
+      const before = taken;
+      const later = send().then((sent) => (sent.first.accepted.length > 0 ? sent : before));
+      taken = Promise.race([before, later]);
+    }
   }
 
   private noteCalled(name: string): void {
@@ -161,13 +195,13 @@ export class EmergencyBeacon {
   }
 
   private async transmitAllClear(name: string, sender: EmergencySender, point: BeaconPoint): Promise<void> {
-    const { hub, config, timing, saveCallsigns, onAllClear } = this.deps;
+    const { config, timing, saveCallsigns, onAllClear } = this.deps;
     const { emergencyStartedAt } = config();
     const station = parseCallsign(name) ?? sender.station;
     const sentAt = timing.uptime();
     // Another device of the operator may be on the air by now, but only this one knows whom others search for. Once they
     // know, the emergency is over: a station that ends while its radio is busy needn't tell them again.
-    const { first, settled } = await sendUntilTaken(hub, allClearFrame({ ...sender, station }, point));
+    const { first, settled } = await this.sendUntilTaken(allClearFrame({ ...sender, station }, point));
     void settled.then(({ accepted }) => this.noteAllClear(accepted, name, sentAt));
     if (first.accepted.length === 0) return this.noteNoAllClear('no link took it');
     if (config().emergencyStartedAt !== emergencyStartedAt) return;
