@@ -230,11 +230,13 @@ test('neither a beacon, nor a call for help and its end, nor that of a link wait
   await Promise.all([goOn(), calling, ending, closing]);
 });
 
-test('a phone that is started again goes on calling for help, also while the disk hangs', async () => {
-  const phone = new FakeLocation();
-  await startBeaconing({ beacons: [GPS_BEACON], emergencyActive: true }, phone);
+test.each([
+  ['a phone', new FakeLocation()],
+  ['a computer', null],
+])('%s that is started again goes on calling for help, also while the disk hangs', async (_, phone) => {
+  await startBeaconing({ emergencyActive: true }, phone);
   const goOn = hangDisk();
-  phone.moveTo(fixAt(station.time.now(), 48, 16));
+  phone?.moveTo(fixAt(station.time.now(), 48, 16));
   expect(await sentIn(20)).toEqual([expect.stringContaining('EMERGENCY')]);
   await goOn();
 });

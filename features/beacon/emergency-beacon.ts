@@ -65,13 +65,13 @@ export class EmergencyBeacon {
   /** When the last one went out, by the uptime. */
   private sentAt = Number.NEGATIVE_INFINITY;
   /** From where it was called before the station was started again; undefined until somebody has looked. */
-  private calledFrom: BeaconPoint | null | undefined;
+  private calledFrom: Promise<BeaconPoint | null> | undefined;
   /** Why the all-clear still waits, as the log has it. */
   private waitsFor: string | null = null;
 
   constructor(deps: EmergencyBeaconDeps) {
     this.deps = deps;
-    this.calledFrom = deps.config().emergencyActive ? undefined : null;
+    this.calledFrom = deps.config().emergencyActive ? undefined : Promise.resolve(null);
   }
 
   get isSending(): boolean {
@@ -110,7 +110,7 @@ export class EmergencyBeacon {
   clear(): void {
     this.state = NOTHING_SENT;
     this.sentAt = Number.NEGATIVE_INFINITY;
-    this.calledFrom = null;
+    this.calledFrom = Promise.resolve(null);
     this.waitsFor = null;
   }
 
@@ -118,9 +118,9 @@ export class EmergencyBeacon {
     const { gps, hub, config, timing, onSent } = this.deps;
     const now = timing.now();
     const sentAt = timing.uptime();
-    const point = await gps.emergencyFix(forced, async () => {
-      if (this.calledFrom === undefined) this.calledFrom = await this.lastPlace();
-      return this.calledFrom;
+    const point = await gps.emergencyFix(forced, () => {
+      this.calledFrom ??= this.lastPlace();
+      return soon(this.calledFrom, LONGEST_READ_MS, timing);
     });
     if (!config().emergencyActive) {
       noteApp('beacon', 'emergency beacon not sent: the emergency ended while it waited for a position');
