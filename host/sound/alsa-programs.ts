@@ -5,7 +5,8 @@ import type { DesktopAudioDevice } from '../../links/sound/desktop-modem';
 import { outputOf } from '../program-output';
 import { SAMPLE_RATE, type SoundSystem } from './sound-system';
 
-const SOUND = ['-t', 'raw', '-f', 'S16_LE', '-c', '1', '-r', `${SAMPLE_RATE}`];
+/** "-q" because what they say at their start would pass for the reason of their end. */
+const SOUND = ['-q', '-t', 'raw', '-f', 'S16_LE', '-c', '1', '-r', `${SAMPLE_RATE}`];
 /** Short periods, so that a packet's end is heard before others begin to send. */
 const PERIODS = ['--period-time=20000', '--buffer-time=500000'];
 

@@ -28,13 +28,15 @@ function hangBy(script: string): void {
 const UNHEARD = { onSound: () => {}, onOverrun: () => {}, onEnd: () => {} };
 
 test('a device that hangs is given up, so that the link can open it again', async () => {
-  hangBy('head -c 1920 /dev/zero; exec sleep 30');
+  const greeting = `case "$1" in -q) ;; *) echo "Recording raw data 'stdin' : Signed 16 bit, Mono" >&2 ;; esac`;
+  hangBy(`${greeting}\nhead -c 1920 /dev/zero; exec sleep 30`);
   const onEnd = vi.fn();
   await listenTo(DEFAULT_DEVICE, { ...UNHEARD, onEnd });
   vi.advanceTimersByTime(9000);
   expect(onEnd).not.toHaveBeenCalled();
   vi.advanceTimersByTime(2000);
   await vi.waitFor(() => expect(onEnd).toHaveBeenCalledOnce());
+  expect(onEnd).toHaveBeenCalledWith(new Error('The system’s sound device could not be used.'));
 });
 
 test('a device that hangs while it plays is not waited for, since a radio is keyed meanwhile', async () => {
