@@ -172,6 +172,7 @@ test.each<[name: string, writes: number]>([
 test.each<[ChannelType, Partial<Channel>, tries: number]>([
   ['network', { tcpHost: 'tnc.local' }, 30],
   ['usb', { usbVendorId: 0x1209 }, 30],
+  ['audio', {}, 30],
   ['aprs-is', {}, 5],
 ])('a link of type %s %o that stays away is tried %i times within five minutes', async (type, address, tries) => {
   vi.useFakeTimers();
@@ -180,7 +181,7 @@ test.each<[ChannelType, Partial<Channel>, tries: number]>([
     throw new Error('nobody there');
   });
   const stream = () => connectionStream(open, '');
-  const streams: StreamFactories = { ...DESKTOP_STREAMS, tcp: stream, usbSerial: stream };
+  const streams: StreamFactories = { ...DESKTOP_STREAMS, tcp: stream, usbSerial: stream, audioModem: stream };
   const link = buildLink(defaultChannel(type, address), { callsign: 'N1CALL', usbDtrByDevice: {} }, streams);
   await link?.connect();
   await vi.advanceTimersByTimeAsync(60_000);

@@ -2,6 +2,7 @@ import { t } from '../../foundation/locale/language';
 import { isFeatureOn } from '../../foundation/remote/feature-flags';
 import type { Channel } from '../channels/channel';
 import { DEFAULT_TNC_CONFIG, KissTransport } from '../kiss-transport';
+import { NEARBY_RECONNECT_POLICY } from '../reconnect';
 import { effectiveModemMode, fx25CheckBytesFor, modemSlotTime } from '../sound/audio-channel';
 import type { AudioModemOptions } from '../sound/audio-modem';
 import type { StreamFactories } from '../streams/stream-factories';
@@ -33,6 +34,7 @@ function build({ id, txDelay, modem }: Settings, { audioModem }: StreamFactories
   return new KissTransport(id, () => audioModem(modem, noteFor(id)), {
     ...journalled(id),
     kind: 'audio',
+    reconnect: NEARBY_RECONNECT_POLICY,
     tncConfig: { ...DEFAULT_TNC_CONFIG, txDelay, slotTime: modemSlotTime(modem.modemMode) },
   });
 }
