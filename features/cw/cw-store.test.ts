@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { clearAppLog, readAppLog } from '../../foundation/logs/app-log';
 import { stateFile } from '../../foundation/state/state-file';
 import type { CwHandlers } from '../../links/sound/cw';
@@ -93,6 +93,26 @@ test('whoever leaves while the listening starts doesn’t leave it on', async ()
   await started;
   expect(modem.stopCw).toHaveBeenCalledOnce();
   expect(state()).toMatchObject({ listening: false, starting: false });
+});
+
+test.each([
+  ['device', true],
+  // Only a microphone is left to listen to.
+  ['audio-channel', false],
+])('when the sound of the %s fails, the station tries to read on: %s', async (source, isTried) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.stubGlobal('__APRS_DESKTOP__', { os: 'linux' });
+  onTestFinished(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  });
+  const { store, modem, state, stopByItself } = storeOnModem();
+  modem.startCw.mockResolvedValueOnce(source);
+  await store.startCwListening({ ...LISTENING, pitchHz: 700 });
+  stopByItself('unplugged');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(state()).toMatchObject({ listening: isTried, listenPitchHz: 700, problem: isTried ? null : 'unplugged' });
+  await store.stopCwListening('left the CW screen');
 });
 
 test('of many changes of the pitch the last one counts, unless somebody has left', async () => {

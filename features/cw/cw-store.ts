@@ -6,6 +6,7 @@ import { steadyTimeOfDay, timeOfDay } from '../../foundation/time/timing';
 import type * as cw from '../../links/sound/cw';
 import type { AudioModemEvents } from '../../native/link-modules/api';
 import { Published } from '../../seam/service';
+import { Comeback } from '../radio/sound/comeback';
 import { inputName } from '../radio/sound/input-name';
 import { asCwLog, type CwLogLine, prunedLog, withHeard, withSendFinished, withSent } from './cw-log';
 import { CW_SILENCE, type CwListenRequest, type CwSendRequest, type CwState } from './cw-service';
@@ -27,8 +28,13 @@ export class CwStore {
   private isFollowing = false;
   /** When the listening began. The modem counts its overs from there. */
   private startedAt = 0;
+  /** Of the last start. */
+  private request: CwListenRequest | null = null;
+  /** Also when it begins again by itself, which shows only once it listens. */
+  private isBeginning = false;
   /** Why it shall stop as soon as it has started. */
   private stopReason: string | null = null;
+  private readonly comeback = new Comeback(() => this.listen());
   /** How it shall go on listening, while it changes that. */
   private next: CwListenRequest | null = null;
   /** The line of the text that the operator stopped last. */
@@ -51,25 +57,38 @@ export class CwStore {
     const { available, listening, starting } = this.state.get();
     if (!available || listening || starting) return;
     this.prepare();
+    this.request = request;
     this.stopReason = null;
     this.change({ starting: true, problem: null });
+    await this.listen();
+  }
+
+  /** Answers whether it listens. */
+  private async listen(): Promise<boolean> {
+    const { request } = this;
+    if (this.isBeginning || !request) return false;
+    this.isBeginning = true;
     const { pitchHz, inputDeviceType, inputDevice } = request;
     try {
       const source = await this.deps.modem.startCw({ ...listenBand(pitchHz), inputDeviceType, inputDevice });
+      this.comeback.end();
       this.startedAt = timeOfDay();
       noteApp('cw', `listening on ${inputName(source, request)}, ${bandName(pitchHz)}`);
-      this.change({ listening: true, starting: false, source, listenPitchHz: pitchHz });
+      this.change({ listening: true, starting: false, problem: null, source, listenPitchHz: pitchHz });
     } catch (error) {
       const problem = asError(error).message;
-      noteApp('cw', `could not start listening: ${problem}`);
+      if (problem !== this.state.get().problem) noteApp('cw', `could not start listening: ${problem}`);
       this.change({ starting: false, problem });
     }
+    this.isBeginning = false;
     if (this.stopReason !== null) await this.stopCwListening(this.stopReason);
+    return this.state.get().listening;
   }
 
   async stopCwListening(reason: string): Promise<void> {
+    this.comeback.end();
     // Whoever has left by then doesn't expect the microphone to open behind them.
-    if (this.state.get().starting) this.stopReason = reason;
+    if (this.isBeginning) this.stopReason = reason;
     this.next = null;
     await this.endListening(reason);
   }
@@ -185,6 +204,7 @@ export class CwStore {
 
   private endByItself(reason: string): void {
     noteApp('cw', `stopped listening: ${reason}`);
+    this.comeback.waitFor(this.state.get().source);
     this.change({ listening: false, source: '', problem: reason });
     this.endHeardLines();
     detached('cw.serviceReason', this.deps.endService());

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { clearAppLog, readAppLog } from '../../foundation/logs/app-log';
 import { stateFile } from '../../foundation/state/state-file';
 import { encodePng } from '../../host/sound/png';
@@ -190,6 +190,37 @@ test('listening starts once, and whoever leaves before it has started finds it s
   tell('stopped', 'the sound card is gone');
   expect(state()).toMatchObject({ listening: false, problem: 'the sound card is gone' });
   expect(endService).toHaveBeenCalledTimes(2);
+});
+
+test('a computer listens on when sound that failed is back, unless somebody has left or no picture can be kept', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.stubGlobal('__APRS_DESKTOP__', { os: 'linux' });
+  onTestFinished(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  });
+  const { receiver, modem, state, tell } = receiverOnModem();
+  await receiver.startListening(OPTIONS);
+  receiver.setListeningMode('PD120');
+  tell('stopped', 'the sound card is gone');
+  modem.startSstv.mockRejectedValue(new Error('it is not connected'));
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(state()).toMatchObject({ listening: false, starting: false, problem: 'it is not connected' });
+  modem.startSstv.mockResolvedValue('device');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(state()).toMatchObject({ listening: true, problem: null });
+  expect(modem.startSstv).toHaveBeenLastCalledWith(expect.objectContaining({ lockedMode: 'PD120' }));
+  expect(logged()).toHaveLength(5);
+
+  tell('stopped', 'the sound card is gone');
+  await receiver.stopListening('left the SSTV screen');
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(state().listening).toBe(false);
+
+  await receiver.startListening(OPTIONS);
+  tell('stopped', 'Pictures can’t be kept: no space left on device');
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(state()).toMatchObject({ listening: false, problem: expect.stringContaining('no space left') });
 });
 
 test('a recording plays until it ends, or its picture is deleted', async () => {

@@ -11,6 +11,7 @@ import { Published } from '../../seam/service';
 import type { IssTle } from '../iss/orbit';
 import type { IssPass } from '../iss/passes/iss-pass';
 import { nextIssPasses } from '../iss/passes/pass-search';
+import { Comeback } from '../radio/sound/comeback';
 import { inputName } from '../radio/sound/input-name';
 import { callsignFromCw } from './cw-callsign';
 import {
@@ -33,7 +34,7 @@ import {
 import { heardCopyNote } from './speaker/speaker-notes';
 import { sstvSpeakerGain } from './speaker/speaker-volume';
 import { SSTV_DEFAULT_ALBUM } from './sstv-modes';
-import { NOTHING_HEARD, type SstvLive, type SstvState } from './sstv-state';
+import { NOTHING_HEARD, PICTURES_UNKEPT, type SstvLive, type SstvState } from './sstv-state';
 
 export interface SstvListenOptions extends sstvSound.SstvListening {
   /** Whether what is heard also plays on the speaker. */
@@ -91,8 +92,11 @@ export class SstvReceiver {
   private identifiedId: string | null = null;
   /** Counts what is played and stopped. */
   private playbacks = 0;
+  /** Also when it begins again by itself, which shows only once it listens. */
+  private isBeginning = false;
   /** Why it shall stop as soon as it has started. */
   private stopReason: string | null = null;
+  private readonly comeback = new Comeback(() => this.listen());
 
   constructor(deps: SstvReceiverDeps) {
     this.deps = deps;
@@ -149,23 +153,34 @@ export class SstvReceiver {
     const { speaker, speakerVolume, speakerOutput } = options;
     this.speakerOn = speaker;
     this.deps.modem.setSstvSpeaker(speaker, sstvSpeakerGain(speakerVolume), speakerOutput);
+    await this.listen();
+  }
+
+  /** Answers whether it listens. */
+  private async listen(): Promise<boolean> {
+    const { options } = this;
+    if (this.isBeginning || !options) return false;
+    this.isBeginning = true;
     try {
       const source = await this.deps.modem.startSstv(options);
+      this.comeback.end();
       noteApp('sstv', listeningNote(source, options));
-      this.change({ listening: true, starting: false, source, heard: '' });
+      this.change({ listening: true, starting: false, problem: null, source, heard: '' });
     } catch (error) {
       const problem = asError(error).message;
-      noteApp('sstv', `could not start listening: ${problem}`);
+      if (problem !== this.state.get().problem) noteApp('sstv', `could not start listening: ${problem}`);
       this.change({ starting: false, problem });
     }
+    this.isBeginning = false;
     if (this.stopReason !== null) await this.stopListening(this.stopReason);
+    return this.state.get().listening;
   }
 
   async stopListening(reason: string): Promise<void> {
-    const { listening, starting } = this.state.get();
+    this.comeback.end();
     // Whoever has left by then doesn't expect the microphone to open behind them.
-    if (starting) this.stopReason = reason;
-    if (!listening) return;
+    if (this.isBeginning) this.stopReason = reason;
+    if (!this.state.get().listening) return;
     noteApp('sstv', `stopped listening: ${reason}`);
     this.change({ listening: false, source: '', heard: '' });
     await this.deps.modem.stopSstv().catch(() => undefined);
@@ -177,6 +192,7 @@ export class SstvReceiver {
   /** An empty one leaves the mode to the decoder. */
   setListeningMode(mode: string): void {
     if (this.state.get().listening) noteApp('sstv', `mode set to ${mode || 'Auto'}`);
+    if (this.options) this.options = { ...this.options, lockedMode: mode };
     this.deps.modem.setSstvLockedMode(mode);
   }
 
@@ -367,6 +383,7 @@ export class SstvReceiver {
 
   private endByItself(reason: string): void {
     noteApp('sstv', `stopped listening: ${reason}`);
+    if (!reason.startsWith(PICTURES_UNKEPT)) this.comeback.waitFor(this.state.get().source);
     this.change({ listening: false, source: '', live: null, problem: reason });
     detached('sstv.serviceReason', this.deps.endService());
   }

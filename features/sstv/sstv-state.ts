@@ -1,5 +1,8 @@
 import type { SstvPicture } from './gallery/sstv-gallery';
 
+/** How the reason begins where it stops listening because there is no room for pictures, and not because of the sound. */
+export const PICTURES_UNKEPT = 'Pictures can’t be kept';
+
 /** What the station hears of pictures. */
 export interface SstvState {
   /** Whether it can hear any. */

@@ -1,3 +1,4 @@
+import { PICTURES_UNKEPT } from '../../features/sstv/sstv-state';
 import { timeOfDay } from '../../foundation/time/timing';
 import { uptime } from '../../foundation/time/uptime';
 import { fromPcm } from '../../modem/pcm';
@@ -128,7 +129,7 @@ export class SstvListener {
 
   private tell(what: () => Promise<void>): Promise<void> {
     this.telling = this.telling.then(what).catch(({ message }: Error) => {
-      this.options.onFailure(new Error(`Pictures can’t be kept: ${message}`));
+      this.options.onFailure(new Error(`${PICTURES_UNKEPT}: ${message}`));
     });
     return this.telling;
   }
