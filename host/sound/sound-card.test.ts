@@ -73,3 +73,16 @@ test('while a radio is off, the card of another one that has its name is not tak
   // The other one was switched off, and this one on: alone, it has the first name.
   expect(find({ CODEC: '001/005' })).toBe('CODEC');
 });
+
+test('a headset that has the id of a radio’s sound card since that is gone, or since a restart, is not taken for it', () => {
+  const [RADIO, HEADSET] = ['USB PnP Sound Device, USB Audio', 'USB Audio Device, USB Audio'];
+  const find = (...names: readonly string[]) =>
+    deviceOf(
+      names.map((name, i) => ({ id: `Device_${i}`, name })),
+      'Device_0',
+      RADIO,
+    ).name;
+  expect(find(RADIO, HEADSET)).toBe(RADIO);
+  expect(find(HEADSET, RADIO)).toBe(RADIO);
+  expect(() => find(HEADSET)).toThrow('not connected');
+});

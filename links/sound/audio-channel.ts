@@ -284,7 +284,14 @@ export function chosenSoundDevice<Device extends { readonly id: string; readonly
 ): Device | null {
   if (id === '') return null;
   const named = name === '' ? undefined : listed.find((device) => device.name === name);
-  return listed.find((device) => device.id === id) ?? named ?? null;
+  // Linux gives the id of a card that is gone to the next one, which may be somebody's headset.
+  const isSameCard = (device: Device) => name === '' || cardName(device.name) === cardName(name);
+  return listed.find((device) => device.id === id && isSameCard(device)) ?? named ?? null;
+}
+
+/** Without the name of its part, which may be that of the screen on it. */
+function cardName(name: string): string {
+  return name.split(', ')[0]!;
 }
 
 /** A serial port of the computer as the host lists it, as far as choosing one to key the radio needs it. */
