@@ -17,12 +17,13 @@ const PAUSE_BEFORE_OTHERS = 1.5;
 /** How far off its pitch a tone is still the same. */
 const SAME_TONE_HZ = 30;
 
-/** What is less like Morse code is speech, data or noise, and not shown; nor followed for longer than this. */
+/** What is less like Morse code is speech, data or noise, and not shown; nor followed for longer than `PATIENCE_SECONDS`. */
 const LEAST_LIKENESS = 20;
 /** "K" or "R" alone is no more than this, and believed from somebody who answers on the pitch of a recent over. */
 const LEAST_LIKENESS_IN_ANSWER = 8;
 const RECENT_SECONDS = 20;
-const PATIENCE_SECONDS = 8;
+/** Learners send one short letter in two or three seconds, and it takes some to be sure. */
+const PATIENCE_SECONDS = 20;
 const PATIENCE_BEFORE_OTHERS = 3;
 
 /** Beacons never pause. What they send is told in parts, or else it would grow for days. */

@@ -47,6 +47,12 @@ test.each<[string, Int16Array, RadioPath]>([
   expect(read(overTheAir(sound, RATE, path))).toEqual([CALL]);
 });
 
+test('learners who pause after each letter are read from the first one, though that was short', () => {
+  const text = 'TEST DE N0CALL';
+  const sound = keyed(text, 15, 700, { spacingWpm: 5 });
+  expect(read(overTheAir(sound, RATE, { signalToNoise: 10 }))).toEqual([text]);
+});
+
 test('an uneven hand that gets faster is followed', () => {
   const sound = keyedByHand(CALL, RATE, { speeds: [14, 24], unevenness: 0.1 });
   expect(read(overTheAir(sound, RATE, { signalToNoise: 10 }))).toEqual([CALL]);
