@@ -1,6 +1,6 @@
 import { beaconsAt } from '../features/beacon/beacon-controller';
 import { CLOUD } from '../features/cloud/cloud-feature';
-import { cwState, endMorse } from '../features/cw/station-cw';
+import { endMorse, isCwListening, isCwSending } from '../features/cw/station-cw';
 import { trafficMeter } from '../features/dashboard/traffic-meter';
 import { Digipeater } from '../features/digipeater/digipeater';
 import { Igate } from '../features/igate/igate';
@@ -10,7 +10,7 @@ import { stationLocation } from '../features/location/station-location';
 import { cachedNets, refreshNets } from '../features/nets/nets-client';
 import { PacketTerminalRuntime } from '../features/packet-sessions/packet-terminal-runtime';
 import { radioFilesFeature } from '../features/radio-files/transfers/station-radio-files';
-import { endPicture, isSstvSending, sstvState } from '../features/sstv/station-sstv';
+import { endPicture, isSstvListening, isSstvSending } from '../features/sstv/station-sstv';
 import { mobileAlertsAt } from '../features/stations/mobiles/mobile-watch';
 import { LINK_LISTS } from '../features/support/link-lists';
 import { updatesFeature } from '../features/updates/station-updates';
@@ -44,10 +44,10 @@ export const STATION_FEATURES: EngineFeatures = {
   ),
   linkLists: LINK_LISTS,
   listening: {
-    sstvListening: () => sstvState().listening,
+    sstvListening: isSstvListening,
     sstvSending: isSstvSending,
-    cwListening: () => cwState().listening,
-    cwSending: () => cwState().sending !== null,
+    cwListening: isCwListening,
+    cwSending: isCwSending,
     giveWayToEmergency() {
       endPicture('for an emergency');
       endMorse('for an emergency');

@@ -53,6 +53,11 @@ export class CwStore {
 
   // Listening
 
+  /** Also while lost sound is awaited: who starts the station anew ends that as well. */
+  get isListening(): boolean {
+    return this.state.get().listening || this.comeback.isAwaited;
+  }
+
   async startCwListening(request: CwListenRequest): Promise<void> {
     const { available, listening, starting } = this.state.get();
     if (!available || listening || starting) return;

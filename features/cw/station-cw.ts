@@ -4,7 +4,7 @@ import { isFeatureOn, onFeatureFlagsChange } from '../../foundation/remote/featu
 import { isAudioChannelRunning } from '../../links/sound/audio-modem';
 import * as cw from '../../links/sound/cw';
 import { Audience } from '../../seam/audience';
-import type { CwService, CwState } from './cw-service';
+import type { CwService } from './cw-service';
 import { effectiveSpacing } from './cw-settings';
 import { CwStore } from './cw-store';
 
@@ -15,8 +15,12 @@ const store = new CwStore({
 });
 const audience = new Audience(() => store.stopCwListening('left the CW screen'));
 
-export function cwState(): CwState {
-  return store.state.get();
+export function isCwListening(): boolean {
+  return store.isListening;
+}
+
+export function isCwSending(): boolean {
+  return store.state.get().sending !== null;
 }
 
 export function endMorse(why: string): void {

@@ -206,6 +206,8 @@ test('a computer listens on when sound that failed is back, unless somebody has 
   modem.startSstv.mockRejectedValue(new Error('it is not connected'));
   await vi.advanceTimersByTimeAsync(3_600_000);
   expect(state()).toMatchObject({ listening: false, starting: false, problem: 'it is not connected' });
+  // An update waits for its end.
+  expect(receiver.isListening).toBe(true);
   modem.startSstv.mockResolvedValue('device');
   await vi.advanceTimersByTimeAsync(5000);
   expect(state()).toMatchObject({ listening: true, problem: null });
@@ -215,7 +217,7 @@ test('a computer listens on when sound that failed is back, unless somebody has 
   tell('stopped', 'the sound card is gone');
   await receiver.stopListening('left the SSTV screen');
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(state().listening).toBe(false);
+  expect(receiver.isListening).toBe(false);
 
   await receiver.startListening(OPTIONS);
   tell('stopped', 'Pictures can’t be kept: no space left on device');

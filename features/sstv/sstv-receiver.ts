@@ -142,6 +142,11 @@ export class SstvReceiver {
 
   // Listening
 
+  /** Also while lost sound is awaited: who starts the station anew ends that as well. */
+  get isListening(): boolean {
+    return this.state.get().listening || this.comeback.isAwaited;
+  }
+
   async startListening(options: SstvListenOptions): Promise<void> {
     const { available, listening, starting } = this.state.get();
     if (!available || listening || starting) return;

@@ -14,7 +14,6 @@ import { sstvModesJson } from './sstv-modes';
 import { type SstvListenOptions, SstvReceiver } from './sstv-receiver';
 import { SstvSender } from './sstv-sender';
 import type { SstvPictureOnAir, SstvService } from './sstv-service';
-import type { SstvState } from './sstv-state';
 
 sstvSound.provideSstvModes(sstvModesJson);
 
@@ -27,8 +26,8 @@ const receiver = new SstvReceiver({
 const sender = new SstvSender(sstvSound);
 const audience = new Audience(() => receiver.stopListening('left the SSTV screen'));
 
-export function sstvState(): SstvState {
-  return receiver.state.get();
+export function isSstvListening(): boolean {
+  return receiver.isListening;
 }
 
 export function isSstvSending(): boolean {

@@ -18,6 +18,10 @@ export class Comeback {
     this.listen = listen;
   }
 
+  get isAwaited(): boolean {
+    return this.source !== null;
+  }
+
   /** Tries until there is sound again, or nobody wants it any more. */
   waitFor(source: string): void {
     // On phones it may be a call that has taken the microphone.
@@ -36,6 +40,6 @@ export class Comeback {
     // Until the audio channel has its sound card again, the computer's own microphone would be heard in its place.
     const isThere = source !== 'audio-channel' || isAudioChannelRunning();
     const isBack = isThere && (await this.listen());
-    if (!isBack && this.source !== null) this.waitFor(source);
+    if (!isBack && this.isAwaited) this.waitFor(source);
   }
 }
