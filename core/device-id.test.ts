@@ -13,6 +13,8 @@ const json = {
     APX1Z: device('X1Z'),
     'APX1Q?': device('first'),
     'APX1?Q': device('second'),
+    APRS: { vendor: 'Unknown', model: 'Unknown' },
+    'APVR??': { vendor: 'unknown', model: 'IRLP' },
     '': device('no pattern'),
     APY: 'no device',
   },
@@ -65,6 +67,11 @@ test('a device is called by its maker and model, or else by its class', () => {
   expect(describeDevice({ ...info, vendor: null })).toBe('X1Z');
   expect(describeDevice({ ...info, vendor: null, model: null })).toBe('Mobile rig');
   expect(database.classes.get('ht')).toEqual({ shown: 'ht', description: '' });
+});
+
+test('a device whose maker nobody knows is called by its model, and one that nobody knows at all stays unknown', () => {
+  expect(describeDevice(lookupTocall(database, 'APVR30')!)).toBe('IRLP');
+  expect(lookupTocall(database, 'APRS')).toBeNull();
 });
 
 test('refuses what is no database', () => {

@@ -87,7 +87,10 @@ export function looksLikeTocall(text: string): boolean {
   return /^[A-Z0-9]{3,6}$/.test(text.trim().toUpperCase());
 }
 
-/** The device that sends to a destination call, by the most specific pattern that fits. */
+/**
+ * The device that sends to a destination call, by the most specific pattern that fits. Null also where the database only
+ * says that nobody knows it, as for "APRS".
+ */
 export function lookupTocall(database: DeviceIdDatabase, destination: string): DeviceInfo | null {
   const call = destination.trim().toUpperCase();
   if (call === '') return null;
@@ -95,7 +98,8 @@ export function lookupTocall(database: DeviceIdDatabase, destination: string): D
   for (const entry of database.entries) {
     if (matchesPattern(call, entry) && (best === null || isMoreSpecific(entry, best))) best = entry;
   }
-  return best && deviceInfo(database, best, best.pattern);
+  const info = best && deviceInfo(database, best, best.pattern);
+  return info && describeDevice(info) !== null ? info : null;
 }
 
 /** The device behind the codes in a Mic-E comment, and the comment without them. */
@@ -145,11 +149,16 @@ function deviceInfo(database: DeviceIdDatabase, facts: DeviceFacts, matched: str
 
 function readFacts(value: JsonRecord): DeviceFacts {
   return {
-    vendor: readText(value.vendor),
-    model: readText(value.model),
+    vendor: readName(value.vendor),
+    model: readName(value.model),
     os: readText(value.os),
     deviceClass: readText(value.class),
   };
+}
+
+function readName(value: unknown): string | null {
+  const name = readText(value);
+  return name?.toLowerCase() === 'unknown' ? null : name;
 }
 
 function readText(value: unknown): string | null {
