@@ -73,6 +73,9 @@ test.each([
   ['145.500,438.5 MHz', { mhz: 438.5, tone: null, label: '438.500 MHz' }],
   ['A96.100MHz Net', { mhz: 1296.1, tone: null, label: '1296.100 MHz' }],
   ['FM29.6 MHz', { mhz: 29.6, tone: null, label: '29.600 MHz' }],
+  ['1.2 Voice 1286.6250 -12 MHz', null],
+  ['2m Voice 145.300 -.600 MHz', null],
+  ['RU692 -438.650 MHz', { mhz: 438.65, tone: null, label: '438.650 MHz' }],
   ['146.52', null],
 ])('"%s" gives the frequency %j', (text, frequency) => {
   expect(parseFrequency(null, text)).toEqual(frequency);

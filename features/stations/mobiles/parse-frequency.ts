@@ -1,10 +1,10 @@
 import { FREQUENCY_BAND_LETTERS } from '../../beacon/beacon-profile';
 
 /**
- * Some write the decimals after a comma. What follows them is a part of the number, never a frequency of its own. Above
- * 1 GHz, a letter before two digits stands for the hundreds.
+ * Some write the decimals after a comma. What follows them is a part of the number, never a frequency of its own, and nor
+ * is the offset of a repeater, as in "1286.625 -12 MHz". Above 1 GHz, a letter before two digits stands for the hundreds.
  */
-const FREQUENCY = /(?<!\d|\d\.)(?:\b([A-O])(?=\d\d[.,]))?(\d{2,4}(?:[.,]\d+)?)\s*MHZ/g;
+const FREQUENCY = /(?<!\d|\d\.|[.,]\d+\s+[+-]\.?)(?:\b([A-O])(?=\d\d[.,]))?(\d{2,4}(?:[.,]\d+)?)\s*MHZ/g;
 const HUNDREDS = new Map([...FREQUENCY_BAND_LETTERS].map(([hundreds, letter]) => [letter, hundreds]));
 const TONE = /\b[TC]\d{3}\b/;
 
