@@ -58,11 +58,13 @@ test('the second click of a double one chooses nothing on the page that the firs
   const radio = screen.getByRole('radio');
   fireEvent.click(radio, { detail: 2 });
   expect(choose).not.toHaveBeenCalled();
+  fireEvent.click(radio, { detail: 3 });
+  expect(choose).toHaveBeenCalledTimes(1);
   // What is there already may be clicked as quickly as anybody likes.
   pass(1);
   fireEvent.click(radio, { detail: 1 });
   fireEvent.click(radio, { detail: 2 });
-  expect(choose).toHaveBeenCalledTimes(2);
+  expect(choose).toHaveBeenCalledTimes(3);
 });
 
 test('a right click does what a long press does, and Enter and Space press', () => {

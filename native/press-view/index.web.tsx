@@ -213,7 +213,8 @@ class Press {
       const isAssisted = event.detail === 0 || this.isWeightless;
       const selectedText = this.moved && window.getSelection()?.type === 'Range';
       // Many people tap twice where once is enough: the second tap would choose something on the page that the first opened.
-      const isLeftOver = event.detail > 1 && this.madeAt > clickedAt;
+      // A third one is meant.
+      const isLeftOver = event.detail === 2 && this.madeAt > clickedAt;
       const choosesNothing = isLeftOver && CHOICES.has(event.currentTarget.getAttribute('role'));
       const dealtWith = disabled || this.handledLong || selectedText || choosesNothing;
       this.handledLong = false;
