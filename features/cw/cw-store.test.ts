@@ -115,6 +115,22 @@ test.each([
   await store.stopCwListening('left the CW screen');
 });
 
+test('sound that is lost while somebody stops the listening brings it back no more', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.stubGlobal('__APRS_DESKTOP__', { os: 'linux' });
+  onTestFinished(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  });
+  const { store, modem, state, stopByItself } = storeOnModem();
+  modem.stopCw.mockImplementation(async () => stopByItself('unplugged'));
+  await store.startCwListening(LISTENING);
+  await store.stopCwListening('stopped by the operator');
+  stopByItself('unplugged');
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([state().listening, store.isListening]).toEqual([false, false]);
+});
+
 test('of many changes of the pitch the last one counts, unless somebody has left', async () => {
   const { store, modem, state } = storeOnModem();
   await store.startCwListening(LISTENING);

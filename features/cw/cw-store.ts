@@ -91,11 +91,12 @@ export class CwStore {
   }
 
   async stopCwListening(reason: string): Promise<void> {
-    this.comeback.end();
     // Whoever has left by then doesn't expect the microphone to open behind them.
     if (this.isBeginning) this.stopReason = reason;
     this.next = null;
     await this.endListening(reason);
+    // Last, since the sound may be lost meanwhile.
+    this.comeback.end();
   }
 
   /** Called again and again while somebody steps through the pitches: the last one counts. */
@@ -209,7 +210,9 @@ export class CwStore {
 
   private endByItself(reason: string): void {
     noteApp('cw', `stopped listening: ${reason}`);
-    this.comeback.waitFor(this.state.get().source);
+    const { listening, source } = this.state.get();
+    // Somebody may have stopped it just before.
+    if (listening) this.comeback.waitFor(source);
     this.change({ listening: false, source: '', problem: reason });
     this.endHeardLines();
     detached('cw.serviceReason', this.deps.endService());

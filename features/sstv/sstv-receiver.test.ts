@@ -219,6 +219,12 @@ test('a computer listens on when sound that failed is back, unless somebody has 
   await vi.advanceTimersByTimeAsync(60_000);
   expect(receiver.isListening).toBe(false);
 
+  // The same news may come when somebody has just stopped it.
+  await receiver.startListening(OPTIONS);
+  await receiver.stopListening('stopped by the operator');
+  tell('stopped', 'the sound card is gone');
+  expect(receiver.isListening).toBe(false);
+
   await receiver.startListening(OPTIONS);
   tell('stopped', 'Pictures can’t be kept: no space left on device');
   await vi.advanceTimersByTimeAsync(60_000);

@@ -388,7 +388,9 @@ export class SstvReceiver {
 
   private endByItself(reason: string): void {
     noteApp('sstv', `stopped listening: ${reason}`);
-    if (!reason.startsWith(PICTURES_UNKEPT)) this.comeback.waitFor(this.state.get().source);
+    const { listening, source } = this.state.get();
+    // Somebody may have stopped it just before.
+    if (listening && !reason.startsWith(PICTURES_UNKEPT)) this.comeback.waitFor(source);
     this.change({ listening: false, source: '', live: null, problem: reason });
     detached('sstv.serviceReason', this.deps.endService());
   }
