@@ -231,6 +231,23 @@ test('a computer listens on when sound that failed is back, unless somebody has 
   expect(state()).toMatchObject({ listening: false, problem: expect.stringContaining('no space left') });
 });
 
+test('a sound card that was put away is not waited for after the night', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date', 'performance'] });
+  vi.stubGlobal('__APRS_DESKTOP__', { os: 'linux' });
+  onTestFinished(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  });
+  const { receiver, modem, tell } = receiverOnModem();
+  await receiver.startListening(OPTIONS);
+  tell('stopped', 'the sound card is gone');
+  modem.startSstv.mockRejectedValue(new Error('it is not connected'));
+  await vi.advanceTimersByTimeAsync(11 * 3_600_000);
+  expect(receiver.isListening).toBe(true);
+  await vi.advanceTimersByTimeAsync(2 * 3_600_000);
+  expect(receiver.isListening).toBe(false);
+});
+
 test('a recording plays until it ends, or its picture is deleted', async () => {
   const { receiver, modem, state, tell } = receiverOnModem();
   await receiver.startListening(OPTIONS);

@@ -1,7 +1,10 @@
 import { isDesktop } from '../../../foundation/desktop';
+import { uptime } from '../../../foundation/time/uptime';
 import { isAudioChannelRunning } from '../../../links/sound/audio-modem';
 
 const TRY_EVERY_MS = 5000;
+/** Longer than a night. Whoever has put the card away doesn't expect a station to listen days later, or to miss its updates. */
+const LONGEST_WAIT_MS = 43_200_000;
 
 /**
  * Goes on listening when sound that was lost is back, as after a card was plugged in again: whoever waits for a picture
@@ -13,6 +16,7 @@ export class Comeback {
   private timer: ReturnType<typeof setTimeout> | undefined;
   /** What the sound came through; null while none is awaited. */
   private source: string | null = null;
+  private givesUpAt = 0;
 
   constructor(listen: () => Promise<boolean>) {
     this.listen = listen;
@@ -26,9 +30,9 @@ export class Comeback {
   waitFor(source: string): void {
     // On phones it may be a call that has taken the microphone.
     if (!isDesktop()) return;
-    clearTimeout(this.timer);
     this.source = source;
-    this.timer = setTimeout(() => void this.tryAgain(source), TRY_EVERY_MS);
+    this.givesUpAt = uptime() + LONGEST_WAIT_MS;
+    this.tryLater(source);
   }
 
   end(): void {
@@ -36,10 +40,17 @@ export class Comeback {
     clearTimeout(this.timer);
   }
 
+  private tryLater(source: string): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => void this.tryAgain(source), TRY_EVERY_MS);
+  }
+
   private async tryAgain(source: string): Promise<void> {
     // Until the audio channel has its sound card again, the computer's own microphone would be heard in its place.
     const isThere = source !== 'audio-channel' || isAudioChannelRunning();
     const isBack = isThere && (await this.listen());
-    if (!isBack && this.isAwaited) this.waitFor(source);
+    if (isBack || !this.isAwaited) return;
+    if (uptime() < this.givesUpAt) this.tryLater(source);
+    else this.end();
   }
 }
