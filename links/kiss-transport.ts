@@ -120,6 +120,11 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
     this.framing = options.framing ?? 'kiss';
   }
 
+  override get lastError(): Error | null {
+    const problem = this.stream?.problem?.();
+    return super.lastError ?? (problem ? new Error(problem) : null);
+  }
+
   /** Completes when the dial has ended, also when the device can't be reached: that shows in the link's state. */
   async connect(): Promise<void> {
     this.closing = false;

@@ -31,6 +31,7 @@ export class FakeSoundCards {
   readonly loudspeakers = new Set<string>();
   /** Cards that never come to the end of a sound. */
   readonly slow = new Set<string>();
+  private busyOutput = '';
   private cards: readonly Card[];
   private readonly transmissions = new Set<Socket>();
   private ticking: ReturnType<typeof setInterval> | undefined;
@@ -64,6 +65,12 @@ export class FakeSoundCards {
       for (const server of [input, output]) await once(server.listen(0, '127.0.0.1'), 'listening');
     }
     this.ticking = setInterval(() => this.tick(), TICK_MS);
+    this.writePrograms();
+  }
+
+  /** Another program plays to that card; an empty name ends it. */
+  playElsewhere(name: string): void {
+    this.busyOutput = name;
     this.writePrograms();
   }
 
@@ -102,16 +109,18 @@ export class FakeSoundCards {
     const listing = this.cards.map(
       ({ name }, i) => `card ${i}: ${name} [Radio ${name}], device 0: USB Audio [USB Audio]`,
     );
+    const failing = (reason: string) => `echo "${program}: main:831: audio open error: ${reason}" >&2; exit 1 ;;`;
     const choices = this.cards.map((card) => {
       const { port } = card[side].address() as AddressInfo;
-      return `*" plughw:CARD=${card.name},DEV=0") exec ${run(port)} ;;`;
+      const isBusy = side === 'output' && card.name === this.busyOutput;
+      return `*" plughw:CARD=${card.name},DEV=0") ${isBusy ? failing('Device or resource busy') : `exec ${run(port)} ;;`}`;
     });
     const script = [
       '#!/bin/sh',
       'case "$*" in',
       `-l) echo '${listing.join('\n')}' ;;`,
       ...choices,
-      `*) echo "${program}: main:831: audio open error: No such file or directory" >&2; exit 1 ;;`,
+      `*) ${failing('No such file or directory')}`,
       'esac',
     ];
     writeFileSync(join(this.folder, program), script.join('\n'), { mode: 0o755 });

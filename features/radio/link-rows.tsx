@@ -121,7 +121,7 @@ function ChannelLink({ channel, link }: { readonly channel: Channel; readonly li
   const [beaconProblem, setBeaconProblem] = useState<string | null>(null);
   const up = isUp(link);
   const hungUp = !up && link.errorCode === 'ERR_HUNG_UP';
-  const error = !up && !hungUp && linkHealth(link) !== 'stale' ? link.error : null;
+  const error = !hungUp && linkHealth(link) !== 'stale' ? link.error : null;
   const port = kissPortHint(channel, link, channels);
   return (
     <>

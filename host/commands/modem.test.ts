@@ -77,6 +77,27 @@ test.skipIf(!HAS_SOCAT)('two stations hear each other through their sound cards'
   await vi.waitFor(() => expect(desktopModemStats()).toMatchObject({ burstsSent: 1, framesDecoded: 1, fcsErrors: 0 }));
 });
 
+test.skipIf(!HAS_SOCAT)('while another program plays to the card, no packet passes for sent', async () => {
+  const hill = await connect('Hill');
+  const valley = await connect('Valley');
+  const onFrame = vi.fn();
+  hill.onFrame(onFrame);
+  cards.playElsewhere('Valley');
+  const busy = 'The sound device “Radio Valley, USB Audio” could not be used: Device or resource busy.';
+  // The first one shows it.
+  await valley.send(frameOf('N1CALL>APZQVL:>One'));
+  await vi.waitFor(() => expect([valley.state, valley.lastError?.message]).toEqual(['reconnecting', busy]));
+  await vi.waitFor(() => expect([valley.state, valley.lastError?.message]).toEqual(['connected', busy]), 5000);
+  await expect(valley.send(frameOf('N1CALL>APZQVL:>Two'))).rejects.toThrow(busy);
+  expect([valley.state, valley.lastError?.message]).toEqual(['connected', busy]);
+
+  cards.playElsewhere('');
+  const third = frameOf('N1CALL>APZQVL:>Three');
+  await valley.send(third);
+  expect(valley.lastError).toBeNull();
+  await vi.waitFor(() => expect(onFrame).toHaveBeenCalledExactlyOnceWith(third, expect.anything()));
+});
+
 test.skipIf(!HAS_SOCAT)('what the card delivers is recorded to a file', async () => {
   await connect('Hill');
   const answer = await startDesktopModemCapture(2);

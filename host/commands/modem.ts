@@ -1,3 +1,5 @@
+import { KissCommand, KissDeframer } from '../../core';
+import { asError } from '../../foundation/as-error';
 import { bytesToBase64 } from '../../foundation/base64';
 import { normalizeCm108Pin, normalizePttMode } from '../../links/sound/audio-channel';
 import type { DesktopAudioDevice, DesktopModemStats } from '../../links/sound/desktop-modem';
@@ -5,10 +7,10 @@ import type { ModemMode } from '../../modem/tones';
 import { type Arguments, type CommandGroup, type EmitEvent, forStation } from '../command';
 import { listCm108Devices } from '../sound/cm108';
 import { type KeyingChoice, openKeying, type RadioKeying } from '../sound/radio-keying';
-import { deviceOf, listenTo, listSoundDevices, play, standBy } from '../sound/sound-card';
+import { deviceOf, listenTo, listSoundDevices, play, type SoundPieces, standBy } from '../sound/sound-card';
 import { SoundChannels } from '../sound/sound-channels';
 import { SoundRecording } from '../sound/sound-recording';
-import type { StandBy } from '../sound/sound-system';
+import { SAMPLE_RATE, type StandBy } from '../sound/sound-system';
 import { LONGEST_KEYING_MS, SoundTnc } from '../sound/sound-tnc';
 
 interface RunningModem {
@@ -34,10 +36,16 @@ interface Readings extends DesktopModemStats {
 }
 
 const LONGEST_RECORDING_SECONDS = 300;
+const SILENCE = new Int16Array(SAMPLE_RATE / 50);
+/** Slow computers take a while to start a program. */
+const SILENCE_TAKES_MS = 10_000;
 
 /** The modem of the computer's sound card. */
 export function modemCommands(emit: EmitEvent, recordings: string, channels = new SoundChannels()): CommandGroup {
   const modems = new Map<number, RunningModem>();
+  /** By the ids of the outputs that failed, why: until something was played there. */
+  const unplayed = new Map<string, Error>();
+  let trial: Promise<void> | null = null;
   let lastId = 0;
 
   function modemOf(args: Arguments): RunningModem {
@@ -64,7 +72,7 @@ export function modemCommands(emit: EmitEvent, recordings: string, channels = ne
       keying,
       isTaken: () => channels.isTaken(output),
       ready: player.ready,
-      play: (sound, signal) => play(output, sound, signal),
+      play: (sound, signal) => playOn(output, sound, signal),
       onData: (bytes) => emit('modem-data', { id, data: bytesToBase64(bytes) }),
       note: (text) => emit('modem-note', { text }),
       onFailure: (error) => void end(id, error),
@@ -98,7 +106,46 @@ export function modemCommands(emit: EmitEvent, recordings: string, channels = ne
       throw new Error('The audio modem has stopped.');
     }
     channels.set(id, { tnc, output });
-    return { id, modemMode: mode, pttKind: keying.kind, inputName: input.name, outputName: output.name };
+    const problem = unplayed.get(output.id)?.message ?? null;
+    return { id, modemMode: mode, pttKind: keying.kind, inputName: input.name, outputName: output.name, problem };
+  }
+
+  async function playOn(output: DesktopAudioDevice, sound: SoundPieces, signal: AbortSignal): Promise<void> {
+    try {
+      await play(output, sound, signal);
+      unplayed.delete(output.id);
+    } catch (error) {
+      if (!signal.aborted) unplayed.set(output.id, asError(error));
+      throw error;
+    }
+  }
+
+  /**
+   * Answers why the output can't be played to; null when it can, as far as is known. One that failed is tried with
+   * silence before it gets another packet, which would pass for sent and key the radio for nothing.
+   */
+  async function write({ tnc, output }: RunningModem, bytes: Uint8Array): Promise<string | null> {
+    const hasPacket = new KissDeframer().push(bytes).some(({ command }) => command === KissCommand.DataFrame);
+    if (hasPacket && unplayed.has(output.id) && !channels.isTransmitting) {
+      trial ??= tryOut(output);
+      await trial;
+      const problem = unplayed.get(output.id);
+      if (problem) throw problem;
+    }
+    tnc.write(bytes);
+    return unplayed.get(output.id)?.message ?? null;
+  }
+
+  async function tryOut(output: DesktopAudioDevice): Promise<void> {
+    const tooLate = AbortSignal.timeout(SILENCE_TAKES_MS);
+    try {
+      await playOn(output, [SILENCE], tooLate);
+    } catch {
+      // Only one that says why is refused its packets.
+      if (tooLate.aborted) unplayed.delete(output.id);
+    } finally {
+      trial = null;
+    }
   }
 
   async function end(id: number, error: Error | null): Promise<void> {
@@ -133,7 +180,7 @@ export function modemCommands(emit: EmitEvent, recordings: string, channels = ne
       modem_ptt_devices: forStation(() => listCm108Devices()),
       modem_start: forStation((args) => start(args.record('options'))),
       modem_stop: forStation((args) => end(args.integer('id', 1, lastId), null)),
-      modem_write: forStation((args) => modemOf(args).tnc.write(args.bytes('data'))),
+      modem_write: forStation((args) => write(modemOf(args), args.bytes('data'))),
       modem_stats: forStation((args) => readingsOf(modemOf(args))),
       modem_capture: forStation((args) => record(modemOf(args), args.integer('seconds', 1, LONGEST_RECORDING_SECONDS))),
     },

@@ -45,6 +45,8 @@ interface StartedModem {
   readonly pttKind: string;
   readonly inputName: string;
   readonly outputName: string;
+  /** Why it can't transmit. */
+  readonly problem: string | null;
 }
 
 const NO_STATS: DesktopModemStats = {
@@ -118,10 +120,13 @@ export async function startDesktopModemCapture(seconds: number): Promise<string 
 }
 
 export function createDesktopAudioModemStream(options: AudioModemOptions, note: StreamNote = () => {}): ByteStream {
-  return connectionStream(async (events) => {
+  let problem: string | null = null;
+  const stream = connectionStream(async (events) => {
     noteModem = note;
     await Promise.all([modemLinks.listen(), listenToNotes()]);
-    const { id, modemMode, pttKind, inputName, outputName } = await startModem(options);
+    const started = await startModem(options);
+    const { id, modemMode, pttKind, inputName, outputName } = started;
+    problem = started.problem;
     const flaw = flawOf(options, modemMode, pttKind);
     if (flaw !== null) {
       await invoke('modem_stop', { id });
@@ -139,7 +144,7 @@ export function createDesktopAudioModemStream(options: AudioModemOptions, note: 
     });
     return {
       write: async (bytes) => {
-        await invoke('modem_write', { id, data: bytesToBase64(bytes) });
+        problem = (await invoke('modem_write', { id, data: bytesToBase64(bytes) })) as string | null;
       },
       async close() {
         forget(link);
@@ -147,6 +152,7 @@ export function createDesktopAudioModemStream(options: AudioModemOptions, note: 
       },
     };
   }, 'The audio modem is not running.');
+  return { ...stream, problem: () => problem };
 }
 
 async function startModem(options: AudioModemOptions): Promise<StartedModem> {

@@ -15,6 +15,8 @@ export interface ByteStream {
   framing?(): LinkFraming;
   /** The device turned out to only listen. Asked after each open. */
   receiveOnly?(): boolean;
+  /** Why nothing can be sent, although the link is up and hears. */
+  problem?(): string | null;
   /** The longest write that the link takes in one piece. */
   maxWriteBytes?(): number;
   /** The radio's own control messages, which some devices carry beside the data; null when this one doesn't. */
