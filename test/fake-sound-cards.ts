@@ -31,7 +31,7 @@ export class FakeSoundCards {
   readonly loudspeakers = new Set<string>();
   /** Cards that never come to the end of a sound. */
   readonly slow = new Set<string>();
-  private busyOutput = '';
+  private busy = { card: '', side: 'output' };
   private cards: readonly Card[];
   private readonly transmissions = new Set<Socket>();
   private ticking: ReturnType<typeof setInterval> | undefined;
@@ -68,9 +68,9 @@ export class FakeSoundCards {
     this.writePrograms();
   }
 
-  /** Another program plays to that card; an empty name ends it. */
-  playElsewhere(name: string): void {
-    this.busyOutput = name;
+  /** Another program has one side of a card; an empty name ends that. */
+  useElsewhere(card: string, side: 'input' | 'output' = 'output'): void {
+    this.busy = { card, side };
     this.writePrograms();
   }
 
@@ -112,7 +112,7 @@ export class FakeSoundCards {
     const failing = (reason: string) => `echo "${program}: main:831: audio open error: ${reason}" >&2; exit 1 ;;`;
     const choices = this.cards.map((card) => {
       const { port } = card[side].address() as AddressInfo;
-      const isBusy = side === 'output' && card.name === this.busyOutput;
+      const isBusy = side === this.busy.side && card.name === this.busy.card;
       return `*" plughw:CARD=${card.name},DEV=0") ${isBusy ? failing('Device or resource busy') : `exec ${run(port)} ;;`}`;
     });
     const script = [

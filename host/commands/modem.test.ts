@@ -82,7 +82,7 @@ test.skipIf(!HAS_SOCAT)('while another program plays to the card, no packet pass
   const valley = await connect('Valley');
   const onFrame = vi.fn();
   hill.onFrame(onFrame);
-  cards.playElsewhere('Valley');
+  cards.useElsewhere('Valley');
   const busy = 'The sound device “Radio Valley, USB Audio” could not be used: Device or resource busy.';
   // The first one shows it.
   await valley.send(frameOf('N1CALL>APZQVL:>One'));
@@ -91,7 +91,7 @@ test.skipIf(!HAS_SOCAT)('while another program plays to the card, no packet pass
   await expect(valley.send(frameOf('N1CALL>APZQVL:>Two'))).rejects.toThrow(busy);
   expect([valley.state, valley.lastError?.message]).toEqual(['connected', busy]);
 
-  cards.playElsewhere('');
+  cards.useElsewhere('');
   const third = frameOf('N1CALL>APZQVL:>Three');
   await valley.send(third);
   expect(valley.lastError).toBeNull();
@@ -127,7 +127,14 @@ test.skipIf(!HAS_SOCAT)('a serial port that keys the radio is missed before a pa
   // The lines of a real port.
   const setting = vi.spyOn(SerialPort.prototype, 'set').mockImplementation((_, done) => done?.(null));
   onTestFinished(() => setting.mockRestore());
+  // Whoever opens one keys the radio for a moment, so it waits for the sound.
+  const opening = vi.spyOn(SerialPort.prototype, 'open');
+  onTestFinished(() => opening.mockRestore());
+  cards.useElsewhere('Valley', 'input');
   const link = await connect('Valley', 'serial', 0x1209);
+  expect([link.lastError?.message, opening.mock.calls.length]).toEqual([expect.stringContaining('busy'), 0]);
+  cards.useElsewhere('');
+  await link.connect();
   expect(link.state).toBe('connected');
   port.pullOut();
   const missing = 'The serial port that keys the radio is not connected.';

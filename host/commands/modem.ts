@@ -62,7 +62,14 @@ export function modemCommands(emit: EmitEvent, recordings: string, channels = ne
     const mode = options.text('modemMode') === 'hf300' ? 'hf300' : 'vhf1200';
     const fx25CheckBytes = options.integer('fx25CheckBytes', 0, 64);
     const id = ++lastId;
-    const keying = await openKeying(keyingOf(options), LONGEST_KEYING_MS, (error) => void end(id, error));
+    // A serial port keys the radio for a moment when it is opened: not again and again while another program has the card.
+    const endTrial = await listenTo(input, { onSound() {}, onOverrun() {}, onEnd() {} });
+    const keying = await openKeying(keyingOf(options), LONGEST_KEYING_MS, (error) => void end(id, error)).catch(
+      async (error: Error) => {
+        await endTrial();
+        throw error;
+      },
+    );
     const player = standBy(output);
     void player.ready();
     const tnc = new SoundTnc({
@@ -99,6 +106,8 @@ export function modemCommands(emit: EmitEvent, recordings: string, channels = ne
     } catch (error) {
       await end(id, null);
       throw error;
+    } finally {
+      await endTrial();
     }
     if (!modems.has(id)) {
       // The host is stopping.
