@@ -85,3 +85,23 @@ test('a message to a group is shown when its channel hears it, also after anothe
   expect(await posts()).toEqual(['anybody there?']);
   expect(station.window.threads.get().unread).toBe(1);
 });
+
+test.each([
+  ['service:APSPOT', 2],
+  ['direct:BBS', 2],
+  // He hasn't heard what he was answered.
+  ['direct:Q1ABC', 1],
+])('of two answers in the same words, without a number, %s shows %i', async (thread, shown) => {
+  const station = await startConnectedStation();
+  const peer = thread.split(':')[1]!;
+  const hearAnswer = () => station.hearOnAir(`${peer}>APRS::Q0OWN    :spotted, 73`);
+  for (const spot of ['14.285 SSB', '7.032 CW']) {
+    await station.app.send(peer, spot, { requestAck: false });
+    await station.time.advance(35_000);
+    await hearAnswer();
+    await station.time.advance(35_000);
+    await hearAnswer();
+  }
+  const heard = (await station.app.messagesFor(thread)).filter(({ direction }) => direction === 'in');
+  expect(heard).toHaveLength(shown);
+});

@@ -1,10 +1,24 @@
-import { type Callsign, formatCallsign, MAX_MESSAGE_TEXT, type Packet, type PacketMessage } from '../../core';
+import {
+  type Callsign,
+  formatCallsign,
+  looksLikeCallsign,
+  MAX_MESSAGE_TEXT,
+  type Packet,
+  type PacketMessage,
+} from '../../core';
 import type { CopyMeta } from '../heard/packet-log';
 import { stationKey } from '../heard/station-key';
 import type { SqlDatabase } from '../sql';
 import { queryOne, textOf } from '../sql-values';
 import type { ThreadFiling } from '../threads/thread-filing';
-import { groupThreadId, makeMessageId, netRouting, netThreadGroup, smsRouting } from '../threads/thread-ids';
+import {
+  groupThreadId,
+  makeMessageId,
+  netRouting,
+  netThreadGroup,
+  parseThreadId,
+  smsRouting,
+} from '../threads/thread-ids';
 import type { Thread } from '../threads/thread-rows';
 import { liveTime, noteActivity } from '../threads/thread-summary';
 import { isCopyOfDeleted } from './deleted-messages';
@@ -91,10 +105,11 @@ export class InboundMessages {
       text,
       createdAt: receivedAt,
     };
-    const earlier = (await this.findInboundDuplicate(source, received)) ?? (await this.findOwnPost(source, received));
-    if (earlier) return { message: earlier, isNew: false };
-
     const { live = false } = options;
+    const earlier = (await this.findInboundDuplicate(source, received)) ?? (await this.findOwnPost(source, received));
+    const isCopy = earlier !== undefined && !(live && (await this.isNextAnswer(received, earlier)));
+    if (isCopy) return { message: earlier, isNew: false };
+
     const createdAt = live ? await liveTime(this.database, thread.id, receivedAt) : receivedAt;
     const id = makeMessageId(this.filing.installId, receivedAt, source, message, packetId);
     const columns: MessageColumns = { id, thread_id: thread.id, created_at: createdAt, ...packetColumns };
@@ -193,6 +208,18 @@ export class InboundMessages {
       [source.call, source.ssid, createdAt - window, ...params, createdAt, window],
     );
     return earlier;
+  }
+
+  /**
+   * A robot that is asked again may well say the same, and many answer without a number. People who repeat themselves
+   * have only not heard their answer.
+   */
+  private async isNextAnswer({ threadId, wireId }: ReceivedMessage, earlier: Message): Promise<boolean> {
+    const thread = parseThreadId(threadId);
+    const isRobot = thread?.kind === 'service' || (thread?.kind === 'direct' && !looksLikeCallsign(thread.peer));
+    if (wireId !== null || !isRobot) return false;
+    const asked = "SELECT 1 FROM messages WHERE thread_id = ? AND direction = 'out' AND created_at > ? LIMIT 1";
+    return (await queryOne(this.database, asked, [threadId, earlier.createdAt])) !== undefined;
   }
 
   /** The station's own post that a net's server passes on to another callsign of the operator, who is a member as well. */
