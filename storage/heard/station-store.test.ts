@@ -39,6 +39,32 @@ test('the newest position holds, whatever order reports arrive in', async () => 
   expect(await store.stations.get('Q0ABC-7')).toMatchObject({ course: null, altitude: null, status: 'just a status' });
 });
 
+test('a report that was held back on its way moves no station back', async () => {
+  const [first, second] = ['!4903.50N/00831.25E>088/036', '!4904.50N/00832.25E>088/036'];
+  await hear(`Q0CAR>APRS,WIDE2-1,qAR,Q0GATE:${first}`, 0, { transportId: 'aprs-is', isLocalRF: false });
+  await hear(`Q0CAR>APRS,WIDE2-1:${second}`, 60_000);
+  await hear(`Q0CAR>APRS,Q0SLOW*:${first}`, 200_000);
+  const { stations } = store;
+  expect(await stations.get('Q0CAR')).toMatchObject({ lastPositionAt: 60_000, lastHeardAt: 200_000, packetCount: 3 });
+  expect((await stations.track('Q0CAR')).map(({ at }) => at)).toEqual([0, 60_000]);
+  expect((await stations.tracks(['Q0CAR'], { origin: 'rf' })).get('Q0CAR')).toHaveLength(2);
+
+  // Whoever comes back later or stands there is there, and so is the station itself and who is in a recording.
+  const standing = '!4903.50N/00831.25E>088/000';
+  for (const [line, at, meta] of [
+    [first, 700_000, {}],
+    [standing, 710_000, {}],
+    [second, 720_000, {}],
+    [standing, 730_000, {}],
+    [second, 740_000, { fromCapture: true }],
+    [standing, 750_000, {}],
+    [second, 760_000, { sentByUs: true }],
+  ] as const) {
+    await hear(`Q0CAR>APRS:${line}`, at, meta);
+    expect(await stations.get('Q0CAR')).toHaveProperty('lastPositionAt', at);
+  }
+});
+
 test('a long track is whole, also where several reports came at the same time', async () => {
   await store.db.execute(
     `WITH RECURSIVE numbers (i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM numbers WHERE i < 11999)

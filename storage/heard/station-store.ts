@@ -1,4 +1,5 @@
 import { type Callsign, formatCallsign, type MapSymbol, type Packet, type Position } from '../../core';
+import { MINUTE_MS } from '../../foundation/time/durations';
 import { deleteInBatches } from '../batched-deletes';
 import { slices } from '../slices';
 import type { SqlDatabase, SqlRow, SqlValue } from '../sql';
@@ -84,6 +85,8 @@ interface KnownStation {
 /** Row id, last heard, packets and links: enough to know whether the station has to be read again. */
 type ListedStation = readonly [id: number, lastHeardAt: number, packetCount: number, links: number];
 
+/** Digipeaters and gateways hardly ever hold a packet back for longer. */
+const LATE_COPY_MS = 10 * MINUTE_MS;
 const MAX_KNOWN_STATIONS = 50_000;
 const STATIONS_PER_STATEMENT = 400;
 const POINTS_PER_STEP = 50_000;
@@ -101,6 +104,9 @@ function lastHeardOf(call: string, ssid: string): string {
   return `coalesce((SELECT last_heard_at FROM stations WHERE call = ${call} AND ssid = ${ssid}), ${Number.MAX_SAFE_INTEGER})`;
 }
 const LAST_HEARD_OF_WANTED = lastHeardOf('wanted.column1', 'wanted.column2');
+
+const ADD_POINT_PROVENANCE = `UPDATE positions SET
+  is_local_rf = max(coalesce(is_local_rf, 0), ?), on_internet = max(coalesce(on_internet, 0), ?)`;
 
 /** Every station heard, with its present position, and the track that its positions left. */
 export class StationStore {
@@ -126,8 +132,9 @@ export class StationStore {
     if (packet.type === 'object' || packet.type === 'item') return { emergencyTransition: false };
     await this.hear(packet, meta);
     if (!packet.position) return { emergencyTransition: false };
-    const emergencyTransition =
-      packet.micEStatus === 'Emergency' && (await this.isNewEmergency(packet.frame.source, meta.receivedAt));
+    const isEmergency = packet.micEStatus === 'Emergency';
+    if (!isEmergency && (await this.addLateCopy(packet, packet.position, meta))) return { emergencyTransition: false };
+    const emergencyTransition = isEmergency && (await this.isNewEmergency(packet.frame.source, meta.receivedAt));
     await this.move(packet, packet.position, meta, packetId);
     return { emergencyTransition };
   }
@@ -149,11 +156,11 @@ export class StationStore {
   }
 
   async addPositionProvenance(packetId: number, meta: CopyMeta): Promise<void> {
-    await this.database.execute(
-      `UPDATE positions SET is_local_rf = max(coalesce(is_local_rf, 0), ?), on_internet = max(coalesce(on_internet, 0), ?)
-       WHERE packet_id = ?`,
-      [toSqlBool(meta.isLocalRF), toSqlBool(onInternet(meta)), packetId],
-    );
+    await this.database.execute(`${ADD_POINT_PROVENANCE} WHERE packet_id = ?`, [
+      toSqlBool(meta.isLocalRF),
+      toSqlBool(onInternet(meta)),
+      packetId,
+    ]);
   }
 
   async get(callsign: string): Promise<Station | undefined> {
@@ -417,6 +424,46 @@ export class StationStore {
         toSqlBool(onInternet(meta)),
       ],
     );
+  }
+
+  /**
+   * Whether the report is from before the station went on, and was held back on its way: nobody is at the same spot again
+   * within minutes with the same speed, course and altitude. Its point in the track gets the link it came over.
+   * What the station sends itself is of now, and recordings may be played as often as somebody likes.
+   */
+  private async addLateCopy(packet: Packet, position: Position, meta: CopyMeta): Promise<boolean> {
+    const { call, ssid } = packet.frame.source;
+    const { course = null, speed = null, altitude = null } = packet.courseSpeed ?? {};
+    if (!speed || meta.sentByUs || meta.fromCapture) return false;
+    const { changes } = await this.database.execute(
+      `${ADD_POINT_PROVENANCE} WHERE id = (
+        SELECT id FROM positions earlier
+        WHERE call = ? AND ssid = ? AND at BETWEEN ? AND ? AND latitude = ? AND longitude = ?
+          AND speed = ? AND course IS ? AND altitude IS ? AND reported_at IS ?
+          AND EXISTS (
+            SELECT 1 FROM positions later
+            WHERE later.call = earlier.call AND later.ssid = earlier.ssid AND later.at > earlier.at AND later.at <= ?
+              AND (later.latitude, later.longitude) <> (earlier.latitude, earlier.longitude)
+          )
+        LIMIT 1
+       )`,
+      [
+        toSqlBool(meta.isLocalRF),
+        toSqlBool(onInternet(meta)),
+        call,
+        ssid,
+        meta.receivedAt - LATE_COPY_MS,
+        meta.receivedAt,
+        position.latitude,
+        position.longitude,
+        speed,
+        course,
+        altitude,
+        packet.timestamp ?? null,
+        meta.receivedAt,
+      ],
+    );
+    return changes > 0;
   }
 
   private async isNewEmergency(station: Callsign, at: number): Promise<boolean> {
