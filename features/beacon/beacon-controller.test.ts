@@ -558,6 +558,18 @@ test('a radio that hangs keeps neither a call for help nor its end from a link t
   await until(() => station.internet.packets.length > 1);
   expect(station.internet.packets.slice(1)).toEqual([expect.stringMatching(/EMERGENCY CANCELLED$/)]);
   expect([given.mock.calls.length, allClearWaits(station.app)]).toEqual([3, false]);
+
+  // Whoever calls again is taken back by none.
+  await station.app.updateConfig(radioAlone);
+  void station.app.activateEmergency('');
+  await station.time.advance(6000);
+  void station.app.deactivateEmergency();
+  await station.time.advance(8000);
+  void station.app.activateEmergency('again');
+  await comeUp();
+  await until(() => station.internet.packets.length > 2);
+  await settled();
+  expect(station.internet.packets.slice(2)).toEqual([expect.stringContaining('EMERGENCY again')]);
 });
 
 test('an all-clear that a dead line to a server has swallowed goes out again over the next one', async () => {

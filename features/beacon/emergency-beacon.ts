@@ -154,7 +154,7 @@ export class EmergencyBeacon {
    * A radio that hangs keeps neither a call nor its end from links that come up meanwhile. `goesOn` is asked whether they
    * are still to have it.
    */
-  private async sendUntilTaken(frame: Frame, goesOn = () => true): ReturnType<typeof sendUntilTaken> {
+  private async sendUntilTaken(frame: Frame, goesOn: () => boolean): ReturnType<typeof sendUntilTaken> {
     const { hub, timing } = this.deps;
     const given = new Set<Transport>();
     const send = () =>
@@ -201,7 +201,9 @@ export class EmergencyBeacon {
     const sentAt = timing.uptime();
     // Another device of the operator may be on the air by now, but only this one knows whom others search for. Once they
     // know, the emergency is over: a station that ends while its radio is busy needn't tell them again.
-    const { first, settled } = await this.sendUntilTaken(allClearFrame({ ...sender, station }, point));
+    const frame = allClearFrame({ ...sender, station }, point);
+    // Whoever calls again must not be taken back.
+    const { first, settled } = await this.sendUntilTaken(frame, () => !config().emergencyActive);
     void settled.then(({ accepted }) => this.noteAllClear(accepted, name, sentAt));
     if (first.accepted.length === 0) return this.noteNoAllClear('no link took it');
     if (config().emergencyStartedAt !== emergencyStartedAt) return;
