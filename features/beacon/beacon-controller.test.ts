@@ -353,6 +353,22 @@ test.each([
   expect(await sentIn(20)).toHaveLength(1);
 });
 
+test('a laptop that is found only after its first call for help says at once where it is, and then every minute', async () => {
+  const browser = new FakeLocation();
+  await startBeaconing({}, browser, true);
+  void station.app.activateEmergency('');
+  const [fromHome, ...more] = await sentIn(4);
+  browser.moveTo(fixAt(station.time.now(), 47, 15));
+  const [found, ...others] = await sentIn(1);
+  const places = [fromHome, found].map((packet) => Math.round(parseLine(packet!)!.position!.latitude));
+  expect([places, more, others]).toEqual([[48, 47], [], []]);
+  for (const latitude of [47.1, 48.2, 47.2]) {
+    browser.moveTo(fixAt(station.time.now(), latitude, 15));
+    expect(await sentIn(15)).toEqual([]);
+  }
+  expect(await sentIn(30)).toHaveLength(1);
+});
+
 test.each([
   ['a phone', false, 5, 0, /`.*EMERGENCY 2 aboard\^A$/],
   ['a phone whose clock was an hour ahead', false, 5, 3_600_000, /`.*EMERGENCY 2 aboard\^A$/],

@@ -172,6 +172,7 @@ export class BeaconController {
     if (!this.running || !this.station()) return;
     const point = this.gps.take(fix);
     if (!point) return;
+    if (this.deps.config().emergencyActive && this.emergency.isFoundSince) await this.emergency.evaluateEmergency();
     for (const profile of this.scheduledProfiles()) {
       if (profile.source === 'gps') await this.evaluate(profile, point);
     }

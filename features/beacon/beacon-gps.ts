@@ -43,6 +43,8 @@ export type ManualFixResult =
 const FIX_STALE_AFTER_MS = 60_000;
 const FIX_REQUEST_TIMEOUT_MS = 10_000;
 const ANSWER_MS = 5000;
+/** A call for help that can go out from where the station is set up waits no longer for a better place. */
+const SETTLE_MS = 3000;
 /** Whoever asks for a beacon wants to see where they are, not where they were. */
 const MANUAL_FIX_FRESH_MS = 15_000;
 const STALE_HOLD_MIN_MS = 30_000;
@@ -74,6 +76,12 @@ export class BeaconGps {
 
   get isWatching(): boolean {
     return this.watch !== null;
+  }
+
+  /** Whether anything tells better than its operator where the station is. */
+  get isFound(): boolean {
+    const stands = this.location.standsAt();
+    return this.lastFix !== null && (stands === null || knowsBetter(this.lastFix, stands));
   }
 
   async isAllowed(mayAsk: boolean): Promise<boolean> {
@@ -191,7 +199,7 @@ export class BeaconGps {
     const found = await this.emergencyPoint(forced);
     const stands = this.location.standsAt();
     // A laptop may be far from the place that it was set up for.
-    if (stands && !knowsBetter(this.lastFix, stands)) {
+    if (stands && !this.isFound) {
       const before = await calledFrom();
       return before && !before.withinMetres ? before : standingAt(stands);
     }
@@ -201,7 +209,9 @@ export class BeaconGps {
   private async emergencyPoint(forced: boolean): Promise<BeaconPoint | null> {
     const freshMs = forced ? MANUAL_FIX_FRESH_MS : FIX_STALE_AFTER_MS;
     if (this.lastFix && this.lastFixAge() <= freshMs) return this.lastPoint();
-    const fresh = this.gpsBlocked ? null : await this.refreshFix();
+    const canSettle = this.lastFix === null && this.location.standsAt() !== null;
+    const search = this.gpsBlocked ? null : this.refreshFix();
+    const fresh = await (search && canSettle ? soon(search, SETTLE_MS, this.timing) : search);
     return fresh ?? (this.lastFix && asStopped(this.lastFix));
   }
 
@@ -281,8 +291,7 @@ export function staleFixVerdict(stale: StaleFix): 'fresh' | 'hold' | 'blind' {
 }
 
 /** Than the operator, where a computer is. By few satellites, one that stands at home may seem to be streets away. */
-function knowsBetter(fix: LocationFix | null, stands: LatLon): boolean {
-  if (!fix) return false;
+function knowsBetter(fix: LocationFix, stands: LatLon): boolean {
   const isClose = (fix.coords.accuracy ?? Number.POSITIVE_INFINITY) <= CLOSE_METRES;
   return isClose || distanceKm(stands, fix.coords) * 1000 > (fix.jumpMetres ?? Number.POSITIVE_INFINITY);
 }

@@ -66,6 +66,8 @@ export class EmergencyBeacon {
   private sentAt = Number.NEGATIVE_INFINITY;
   /** From where it was called before the station was started again; undefined until somebody has looked. */
   private calledFrom: Promise<BeaconPoint | null> | undefined;
+  /** Nobody had found the station yet when it first called. */
+  private calledUnfound = false;
   /** Why the all-clear still waits, as the log has it. */
   private waitsFor: string | null = null;
 
@@ -78,6 +80,11 @@ export class EmergencyBeacon {
     return this.sending.isBusy;
   }
 
+  /** Whether the station was found since its first call: whoever searches for it has to hear at once where it is. */
+  get isFoundSince(): boolean {
+    return this.calledUnfound && this.deps.gps.isFound;
+  }
+
   /** Sends one that is due; a forced one always is, unless another just goes out. Answers whether it went out. */
   async evaluateEmergency(forced = false): Promise<boolean> {
     if (this.sending.has(CALL) && !forced) return false;
@@ -86,7 +93,7 @@ export class EmergencyBeacon {
     if (this.state.count > count) return true;
     const sender = this.sender();
     if (!sender) return this.fail(t('beacon.error.setCallsignFirst'));
-    const isTooSoon = this.deps.timing.uptime() - this.sentAt < EMERGENCY_MIN_MS;
+    const isTooSoon = !this.isFoundSince && this.deps.timing.uptime() - this.sentAt < EMERGENCY_MIN_MS;
     if (isTooSoon && !forced) return false;
     return this.sending.run(CALL, () =>
       this.transmitEmergency(sender, forced).catch((error) => this.fail(asError(error).message)),
@@ -122,6 +129,7 @@ export class EmergencyBeacon {
       this.calledFrom ??= this.lastPlace();
       return soon(this.calledFrom, LONGEST_READ_MS, timing);
     });
+    this.calledUnfound = this.state.count === 0 && !gps.isFound;
     if (!config().emergencyActive) {
       noteApp('beacon', 'emergency beacon not sent: the emergency ended while it waited for a position');
       return false;
