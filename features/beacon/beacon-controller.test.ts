@@ -375,7 +375,7 @@ test.each([
   ['a laptop that was set up at home', true, 5, 0, /`.*EMERGENCY 2 aboard\^A$/],
   ['a phone that could only guess', false, 20_000, 0, /`.*EMERGENCY 2 aboard, position approximate\^A$/],
 ])(
-  '%s that is started again calls on from where it was, though nobody tells it where it is',
+  '%s that is started again calls on from where it was, though nobody tells it where it is and its disk hangs',
   async (_, standsStill, accuracy, aheadMs, call) => {
     const device = new FakeLocation();
     device.next = fixAt(0, 47, 15, { accuracy });
@@ -396,7 +396,9 @@ test.each([
       features: { location: feature, beacons: beaconsAt(forBeacons) },
     });
     await station.connected();
-    const [again, ...others] = await sentIn(45);
+    const goOn = hangDisk();
+    const [again, ...others] = await sentIn(44);
+    await goOn();
     expect([again, others]).toEqual([before, []]);
   },
 );

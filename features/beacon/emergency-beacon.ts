@@ -64,8 +64,8 @@ export class EmergencyBeacon {
   private readonly sending = new InFlight();
   /** When the last one went out, by the uptime. */
   private sentAt = Number.NEGATIVE_INFINITY;
-  /** From where it was called before the station was started again; undefined until somebody has looked. */
-  private calledFrom: Promise<BeaconPoint | null> | undefined;
+  /** From where it was called before the station was started again. Looked up at once, since the disk may hang later. */
+  private calledFrom: Promise<BeaconPoint | null>;
   /** Nobody had found the station yet when it first called. */
   private calledUnfound = false;
   /** Why the all-clear still waits, as the log has it. */
@@ -73,7 +73,7 @@ export class EmergencyBeacon {
 
   constructor(deps: EmergencyBeaconDeps) {
     this.deps = deps;
-    this.calledFrom = deps.config().emergencyActive ? undefined : Promise.resolve(null);
+    this.calledFrom = deps.config().emergencyActive ? this.lastPlace() : Promise.resolve(null);
   }
 
   get isSending(): boolean {
@@ -125,10 +125,7 @@ export class EmergencyBeacon {
     const { gps, hub, config, timing, onSent } = this.deps;
     const now = timing.now();
     const sentAt = timing.uptime();
-    const point = await gps.emergencyFix(forced, () => {
-      this.calledFrom ??= this.lastPlace();
-      return soon(this.calledFrom, LONGEST_READ_MS, timing);
-    });
+    const point = await gps.emergencyFix(forced, () => soon(this.calledFrom, LONGEST_READ_MS, timing));
     this.calledUnfound = this.state.count === 0 && !gps.isFound;
     if (!config().emergencyActive) {
       noteApp('beacon', 'emergency beacon not sent: the emergency ended while it waited for a position');
