@@ -531,11 +531,12 @@ test('a beacon from a typed place doesn’t wait for one that may not be located
     null,
     'Location permission is needed to beacon your position.',
   ]);
-  expect(running()).toMatchObject({ intervalSeconds: 600, secondsUntilDue: 585 });
+  expect(running()).toMatchObject({ intervalSeconds: 600, secondsUntilDue: 585, gpsTrouble: 'no-permission' });
   phone.granted = true;
   await sentIn(60);
   phone.moveTo(fixAt(station.time.now(), 48, 16));
   expect(await sentIn(5)).toEqual([expect.stringContaining('on the way')]);
+  expect(running().gpsTrouble).toBeNull();
 });
 
 test('an emergency begins and is over once one link has taken the call and the all-clear, however long the radio is busy', async () => {

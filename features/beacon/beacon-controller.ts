@@ -15,7 +15,7 @@ import { BeaconGps, type BeaconLocation, type BeaconPoint, standingAt } from './
 import type { BeaconRoute } from './beacon-profile';
 import { activeBeaconProfiles, type BeaconProfile, beaconIdentityKey } from './beacon-profile';
 import { describeFailure, describeMissed, sendVia } from './beacon-sending';
-import type { BeaconStatus, RunningBeacon } from './beacon-status';
+import type { BeaconStatus, GpsTrouble, RunningBeacon } from './beacon-status';
 import { type BeaconRunState, intervalInForce, profileTrouble, runningStatus, UNSENT } from './beacon-status';
 import { EmergencyBeacon, LONGEST_READ_MS } from './emergency-beacon';
 import { InFlight } from './in-flight';
@@ -87,6 +87,7 @@ export class BeaconController {
   private lastError: string | null = null;
   private lastSent: BeaconPoint | null = null;
   private gpsLaterNote: string | null = null;
+  private gpsTrouble: GpsTrouble | null = null;
 
   constructor(deps: BeaconControllerDeps, location: BeaconLocation) {
     this.deps = deps;
@@ -138,6 +139,7 @@ export class BeaconController {
     if (!needsGps) return true;
     const trouble = await this.openGps(prompt, goesWithout);
     if (stops !== this.stops) return false;
+    this.gpsTrouble = trouble;
     if (trouble !== null && !goesWithout) {
       this.deps.onStatus({ kind: trouble });
       return false;
@@ -163,6 +165,7 @@ export class BeaconController {
     this.fixedTimer = null;
     this.states.clear();
     this.gpsLaterNote = null;
+    this.gpsTrouble = null;
     this.gps.close();
     this.deps.onStatus({ kind: 'off' });
   }
@@ -273,7 +276,7 @@ export class BeaconController {
   }
 
   /** Answers what keeps it closed, which the beacons that need it say as well. */
-  private async openGps(mayAsk: boolean, goesWithout: boolean): Promise<'no-permission' | 'location-off' | null> {
+  private async openGps(mayAsk: boolean, goesWithout: boolean): Promise<GpsTrouble | null> {
     const { gps, deps, stops } = this;
     const isWanted = () => stops === this.stops;
     const isAllowed = await gps.isAllowed(mayAsk);
@@ -443,6 +446,7 @@ export class BeaconController {
       config: this.deps.config(),
       stateFor: (id) => this.stateFor(id),
       emergency: emergency.state,
+      gpsTrouble: this.gpsTrouble,
       at: gps.lastPoint(),
       speedKnots: gps.lastSpeedKnots,
       lastSent: this.lastSent,

@@ -11,13 +11,11 @@ import {
 import type { EmergencyBeaconState } from './emergency-beacon';
 import { type BeaconDecision, beaconInterval } from './smart-beaconing';
 
+export type GpsTrouble = 'no-permission' | 'location-off';
+
 /** What the beacon controller reports, and all that screens know of beaconing. */
 export type BeaconStatus =
-  | { readonly kind: 'off' }
-  | { readonly kind: 'no-permission' }
-  | { readonly kind: 'no-fix' }
-  | { readonly kind: 'location-off' }
-  | RunningBeacon;
+  { readonly kind: 'off' } | { readonly kind: 'no-fix' } | { readonly kind: GpsTrouble } | RunningBeacon;
 
 export interface RunningBeacon {
   readonly kind: 'running';
@@ -31,6 +29,8 @@ export interface RunningBeacon {
     readonly withinMetres: number | null;
   } | null;
   readonly cornerPegging: boolean;
+  /** What keeps the receiver closed. */
+  readonly gpsTrouble: GpsTrouble | null;
   readonly lastBeaconAt: number | null;
   readonly lastLatitude: number | null;
   readonly lastLongitude: number | null;
@@ -79,6 +79,7 @@ interface BeaconHistory {
   readonly config: AppConfig;
   readonly stateFor: (profileId: string) => BeaconRunState;
   readonly emergency: EmergencyBeaconState;
+  readonly gpsTrouble: GpsTrouble | null;
   /** Where the station is. */
   readonly at: LatLon | null;
   readonly speedKnots: number;
@@ -87,7 +88,7 @@ interface BeaconHistory {
 }
 
 export function runningStatus(history: BeaconHistory): RunningBeacon {
-  const { uptime, config, stateFor, emergency, at, speedKnots, lastSent, error } = history;
+  const { uptime, config, stateFor, emergency, gpsTrouble, at, speedKnots, lastSent, error } = history;
   const { beacons, emergencyActive } = config;
   const { count: beaconCount, ...called } = emergency;
   const enabled = activeBeaconProfiles(beacons);
@@ -109,6 +110,7 @@ export function runningStatus(history: BeaconHistory): RunningBeacon {
     kind: 'running',
     emergency: emergencyActive ? { ...called, beaconCount } : null,
     cornerPegging: enabled.some(({ rateMode, source }) => rateMode === 'smart' && source === 'gps'),
+    gpsTrouble,
     lastBeaconAt: sentAt.length > 0 ? Math.max(...sentAt) : null,
     lastLatitude: at?.latitude ?? null,
     lastLongitude: at?.longitude ?? null,

@@ -20,6 +20,7 @@ const RUNNING: RunningBeacon = {
   kind: 'running',
   emergency: null,
   cornerPegging: true,
+  gpsTrouble: null,
   lastBeaconAt: null,
   lastLatitude: null,
   lastLongitude: null,
@@ -44,15 +45,22 @@ test('the next beacon is counted down until the station says something else', as
 });
 
 test.each([
-  ['gps', null, 'On · waiting for a GPS fix, nothing transmitted yet'],
-  ['gps', 48.2, 'On while the app is open'],
-  ['fixed', null, 'On while the app is open'],
-] as const)('a station with a beacon from "%s" that is at latitude %s is %s', (source, lastLatitude, detail) => {
+  ['gps', {}, 'On · waiting for a GPS fix, nothing transmitted yet', 'Waiting for a GPS fix…'],
+  [
+    'gps',
+    { gpsTrouble: 'no-permission' },
+    'On · location permission denied, nothing is transmitted',
+    'Location permission denied',
+  ],
+  ['gps', { lastLatitude: 48.2 }, 'On while the app is open'],
+  ['fixed', { gpsTrouble: 'no-permission' }, 'On while the app is open'],
+] as const)('a station with a beacon from "%s" and %o is %s', async (source, state, detail, trouble?: string) => {
   const screens = [<BeaconingRow key="switch" />, <BeaconDetail key="detail" />];
   const beacons = [{ ...HOME, source }];
-  showConfigured(screens, { beaconing: true, beacons }, { beacon: { ...RUNNING, lastLatitude } });
+  showConfigured(screens, { beaconing: true, beacons }, { beacon: { ...RUNNING, ...state } });
   screen.getByText(detail);
-  expect(screen.queryByText('Waiting for a GPS fix…') !== null).toBe(detail.includes('waiting'));
+  const troubles = ['Waiting for a GPS fix…', 'Location permission denied'];
+  expect(troubles.filter((title) => screen.queryByText(title))).toEqual(trouble ? [trouble] : []);
 });
 
 test.each([

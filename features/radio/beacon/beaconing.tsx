@@ -17,7 +17,8 @@ export function BeaconingRow() {
   const stopBeaconing = useEngineValue((engine) => engine.stopBeaconing);
   const beaconing = useEngineValue(({ config }) => config.beaconing);
   const hasCallsign = useEngineValue(({ config }) => config.callsign.trim() !== '');
-  const isStopped = useEngineValue(({ beacon: { kind } }) => kind === 'no-permission' || kind === 'location-off');
+  const kind = useEngineValue(beaconingKind);
+  const isStopped = kind === 'no-permission' || kind === 'location-off';
   return (
     <ToggleRow
       title={t('radio.beaconing')}
@@ -40,7 +41,8 @@ export function BeaconingRow() {
 export function beaconingKind({ config, beacon }: AppEngine): AppEngine['beacon']['kind'] {
   if (beacon.kind !== 'running' || beacon.lastLatitude !== null) return beacon.kind;
   const enabled = activeBeaconProfiles(config.beacons);
-  return enabled.length > 0 && enabled.every(({ source }) => source === 'gps') ? 'no-fix' : 'running';
+  const needGps = enabled.length > 0 && enabled.every(({ source }) => source === 'gps');
+  return needGps ? (beacon.gpsTrouble ?? 'no-fix') : 'running';
 }
 
 /** iOS sends no positions of a locked phone whose user allows the location only while the app is open. */
