@@ -5,6 +5,7 @@ import { readAppLog } from '../../foundation/logs/app-log';
 import { type DrivenStation, IS_CHANNEL, RADIO_CHANNEL, startDrivenStation, until } from '../../test/driven-station';
 import { DrivenTime, settled } from '../../test/driven-time';
 import { FakeLocation, fixAt, locationIn } from '../../test/fake-location';
+import { lentBrowser } from '../location/lent-browsers';
 import { beaconsAt } from './beacon-controller';
 import { emergencyFrame } from './beacon-frames';
 import { standingAt } from './beacon-gps';
@@ -351,6 +352,28 @@ test.each([
   });
   await station.connected();
   expect(await sentIn(20)).toHaveLength(1);
+});
+
+test('whoever calls for help is asked whether their browser may locate them, also while the station beacons', async () => {
+  const time = new DrivenTime();
+  const { feature, forBeacons, serviceFor } = locationIn(time);
+  station = await startDrivenStation({
+    time,
+    config: { beacons: [GPS_BEACON], beaconing: true },
+    features: { location: feature, beacons: beaconsAt(forBeacons) },
+  });
+  await station.connected();
+  const browser = new FakeLocation();
+  browser.granted = false;
+  browser.next = fixAt(time.now(), 48, 16);
+  const ask = async () => {
+    browser.granted = true;
+    return true;
+  };
+  await serviceFor(new AbortController().signal).lendBrowser({ ...lentBrowser(browser), ask }, true);
+  expect(await sentIn(60)).toEqual([]);
+  expect(await station.app.activateEmergency('')).toBeNull();
+  expect(await sentIn(0)).toEqual([expect.stringContaining('EMERGENCY')]);
 });
 
 test('a laptop that is found only after its first call for help says at once where it is, and then every minute', async () => {

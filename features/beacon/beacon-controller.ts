@@ -121,6 +121,8 @@ export class BeaconController {
     const wasRunning = this.running && this.fixedTimer !== null;
     const needsGps = this.needsGps();
     if (this.running && (this.gps.isWatching || (wasRunning && !needsGps))) {
+      // A computer also watches browsers that nobody has allowed yet to tell where it is.
+      if (prompt && needsGps && !this.gps.lastFix) detached('beacon.ask', this.gps.isAllowed(true));
       this.emitFromLastFix();
       return true;
     }
