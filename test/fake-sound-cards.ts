@@ -69,7 +69,7 @@ export class FakeSoundCards {
   }
 
   /** Another program has one side of a card; an empty name ends that. */
-  useElsewhere(card: string, side: 'input' | 'output' = 'output'): void {
+  occupy(card: string, side: 'input' | 'output' = 'output'): void {
     this.busy = { card, side };
     this.writePrograms();
   }

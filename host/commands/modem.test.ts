@@ -82,7 +82,7 @@ test.skipIf(!HAS_SOCAT)('while another program plays to the card, no packet pass
   const valley = await connect('Valley');
   const onFrame = vi.fn();
   hill.onFrame(onFrame);
-  cards.useElsewhere('Valley');
+  cards.occupy('Valley');
   const busy = 'The sound device “Radio Valley, USB Audio” could not be used: Device or resource busy.';
   // The first one shows it.
   await valley.send(frameOf('N1CALL>APZQVL:>One'));
@@ -91,11 +91,26 @@ test.skipIf(!HAS_SOCAT)('while another program plays to the card, no packet pass
   await expect(valley.send(frameOf('N1CALL>APZQVL:>Two'))).rejects.toThrow(busy);
   expect([valley.state, valley.lastError?.message]).toEqual(['connected', busy]);
 
-  cards.useElsewhere('');
+  cards.occupy('');
   const third = frameOf('N1CALL>APZQVL:>Three');
   await valley.send(third);
   expect(valley.lastError).toBeNull();
   await vi.waitFor(() => expect(onFrame).toHaveBeenCalledExactlyOnceWith(third, expect.anything()));
+});
+
+test.skipIf(!HAS_SOCAT)('a card that another program has silences no other one', async () => {
+  onTestFinished(() => cards.occupy(''));
+  const hill = await connect('Hill');
+  const valley = await connect('Valley');
+  for (const link of [valley, hill]) {
+    cards.occupy(link.id);
+    await link.send(frameOf('N1CALL>APZQVL:>One'));
+    await vi.waitFor(() => expect(link.lastError?.message).toContain('busy'));
+    await link.connect();
+  }
+  const beacon = frameOf('N1CALL>APZQVL:>Two');
+  const sent = await Promise.allSettled([hill.send(beacon), valley.send(beacon)]);
+  expect(sent.map(({ status }) => status)).toEqual(['rejected', 'fulfilled']);
 });
 
 test.skipIf(!HAS_SOCAT)('what the card delivers is recorded to a file', async () => {
@@ -130,10 +145,10 @@ test.skipIf(!HAS_SOCAT)('a serial port that keys the radio is missed before a pa
   // Whoever opens one keys the radio for a moment, so it waits for the sound.
   const opening = vi.spyOn(SerialPort.prototype, 'open');
   onTestFinished(() => opening.mockRestore());
-  cards.useElsewhere('Valley', 'input');
+  cards.occupy('Valley', 'input');
   const link = await connect('Valley', 'serial', 0x1209);
   expect([link.lastError?.message, opening.mock.calls.length]).toEqual([expect.stringContaining('busy'), 0]);
-  cards.useElsewhere('');
+  cards.occupy('');
   await link.connect();
   expect(link.state).toBe('connected');
   port.pullOut();

@@ -37,15 +37,16 @@ interface Readings extends DesktopModemStats {
 
 const LONGEST_RECORDING_SECONDS = 300;
 const SILENCE = new Int16Array(SAMPLE_RATE / 50);
-/** Slow computers take a while to start a program. */
-const SILENCE_TAKES_MS = 10_000;
+/** A packet may wait for it. A device that takes longer would not finish a transmission either. */
+const SILENCE_TAKES_MS = 3000;
 
 /** The modem of the computer's sound card. */
 export function modemCommands(emit: EmitEvent, recordings: string, channels = new SoundChannels()): CommandGroup {
   const modems = new Map<number, RunningModem>();
   /** By the ids of the outputs that failed, why: until something was played there. */
   const unplayed = new Map<string, Error>();
-  let trial: Promise<void> | null = null;
+  /** Each output has its own, so that one that another program has doesn't silence the others. */
+  const trials = new Map<string, Promise<void>>();
   let lastId = 0;
 
   function modemOf(args: Arguments): RunningModem {
@@ -133,27 +134,33 @@ export function modemCommands(emit: EmitEvent, recordings: string, channels = ne
    * Answers why the output can't be played to; null when it can, as far as is known. One that failed is tried with
    * silence before it gets another packet, which would pass for sent and key the radio for nothing.
    */
-  async function write({ tnc, output }: RunningModem, bytes: Uint8Array): Promise<string | null> {
+  async function write(args: Arguments): Promise<string | null> {
+    const { tnc, output } = modemOf(args);
+    const bytes = args.bytes('data');
     const hasPacket = new KissDeframer().push(bytes).some(({ command }) => command === KissCommand.DataFrame);
-    if (hasPacket && unplayed.has(output.id) && !channels.isTransmitting) {
-      trial ??= tryOut(output);
-      await trial;
+    if (hasPacket && unplayed.has(output.id) && !tnc.isTransmitting && !channels.isTaken(output)) {
+      await tryOut(output);
       const problem = unplayed.get(output.id);
       if (problem) throw problem;
     }
-    tnc.write(bytes);
+    // It may have ended meanwhile.
+    modemOf(args).tnc.write(bytes);
     return unplayed.get(output.id)?.message ?? null;
   }
 
-  async function tryOut(output: DesktopAudioDevice): Promise<void> {
+  function tryOut(output: DesktopAudioDevice): Promise<void> {
+    const trial = trials.get(output.id) ?? playSilence(output).finally(() => trials.delete(output.id));
+    trials.set(output.id, trial);
+    return trial;
+  }
+
+  async function playSilence(output: DesktopAudioDevice): Promise<void> {
     const tooLate = AbortSignal.timeout(SILENCE_TAKES_MS);
     try {
       await playOn(output, [SILENCE], tooLate);
     } catch {
       // Only one that says why is refused its packets.
       if (tooLate.aborted) unplayed.delete(output.id);
-    } finally {
-      trial = null;
     }
   }
 
@@ -189,7 +196,7 @@ export function modemCommands(emit: EmitEvent, recordings: string, channels = ne
       modem_ptt_devices: forStation(() => listCm108Devices()),
       modem_start: forStation((args) => start(args.record('options'))),
       modem_stop: forStation((args) => end(args.integer('id', 1, lastId), null)),
-      modem_write: forStation((args) => write(modemOf(args), args.bytes('data'))),
+      modem_write: forStation(write),
       modem_stats: forStation((args) => readingsOf(modemOf(args))),
       modem_capture: forStation((args) => record(modemOf(args), args.integer('seconds', 1, LONGEST_RECORDING_SECONDS))),
     },
