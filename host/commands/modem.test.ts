@@ -111,6 +111,10 @@ test.skipIf(!HAS_SOCAT)('a card that another program has silences no other one',
   const beacon = frameOf('N1CALL>APZQVL:>Two');
   const sent = await Promise.allSettled([hill.send(beacon), valley.send(beacon)]);
   expect(sent.map(({ status }) => status)).toEqual(['rejected', 'fulfilled']);
+
+  cards.occupy('');
+  await hill.connect();
+  expect([hill.state, hill.lastError]).toEqual(['connected', null]);
 });
 
 test.skipIf(!HAS_SOCAT)('what the card delivers is recorded to a file', async () => {

@@ -65,6 +65,8 @@ export function modemCommands(emit: EmitEvent, recordings: string, channels = ne
     const id = ++lastId;
     // A serial port keys the radio for a moment when it is opened: not again and again while another program has the card.
     const endTrial = await listenTo(input, { onSound() {}, onOverrun() {}, onEnd() {} });
+    // Most failures are over by then, such as a card that was unplugged: no packet has to wait for that to be found out.
+    if (unplayed.has(output.id)) await tryOut(output);
     const keying = await openKeying(keyingOf(options), LONGEST_KEYING_MS, (error) => void end(id, error)).catch(
       async (error: Error) => {
         await endTrial();
