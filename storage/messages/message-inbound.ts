@@ -1,24 +1,10 @@
-import {
-  type Callsign,
-  formatCallsign,
-  looksLikeCallsign,
-  MAX_MESSAGE_TEXT,
-  type Packet,
-  type PacketMessage,
-} from '../../core';
+import { type Callsign, formatCallsign, MAX_MESSAGE_TEXT, type Packet, type PacketMessage } from '../../core';
 import type { CopyMeta } from '../heard/packet-log';
 import { stationKey } from '../heard/station-key';
 import type { SqlDatabase } from '../sql';
 import { queryOne, textOf } from '../sql-values';
 import type { ThreadFiling } from '../threads/thread-filing';
-import {
-  groupThreadId,
-  makeMessageId,
-  netRouting,
-  netThreadGroup,
-  parseThreadId,
-  smsRouting,
-} from '../threads/thread-ids';
+import { groupThreadId, makeMessageId, netRouting, netThreadGroup, smsRouting } from '../threads/thread-ids';
 import type { Thread } from '../threads/thread-rows';
 import { liveTime, noteActivity } from '../threads/thread-summary';
 import { isCopyOfDeleted } from './deleted-messages';
@@ -32,7 +18,7 @@ import {
   readMessages,
   readMessagesOfThreads,
 } from './message-rows';
-import { type ReceivedMessage, sameMessage } from './same-message';
+import { maySayAgain, type ReceivedMessage, sameMessage } from './same-message';
 
 export interface InboundFiling {
   readonly message: Message;
@@ -210,16 +196,11 @@ export class InboundMessages {
     return earlier;
   }
 
-  /**
-   * A robot that is asked again may well say the same, and many answer without a number. People who repeat themselves
-   * have only not heard their answer.
-   */
-  private async isNextAnswer({ threadId, wireId }: ReceivedMessage, earlier: Message): Promise<boolean> {
-    const thread = parseThreadId(threadId);
-    const isRobot = thread?.kind === 'service' || (thread?.kind === 'direct' && !looksLikeCallsign(thread.peer));
-    if (wireId !== null || !isRobot) return false;
+  /** People who repeat themselves have only not heard their answer. */
+  private async isNextAnswer(message: ReceivedMessage, earlier: Message): Promise<boolean> {
+    if (!maySayAgain(message)) return false;
     const asked = "SELECT 1 FROM messages WHERE thread_id = ? AND direction = 'out' AND created_at > ? LIMIT 1";
-    return (await queryOne(this.database, asked, [threadId, earlier.createdAt])) !== undefined;
+    return (await queryOne(this.database, asked, [message.threadId, earlier.createdAt])) !== undefined;
   }
 
   /** The station's own post that a net's server passes on to another callsign of the operator, who is a member as well. */

@@ -1,3 +1,4 @@
+import { looksLikeCallsign } from '../../core';
 import { DAY_MS } from '../../foundation/time/durations';
 import type { SqlValue } from '../sql';
 import { parseThreadId } from '../threads/thread-ids';
@@ -51,6 +52,13 @@ export function sameMessage(message: ReceivedMessage): SameMessage {
     condition: `(${toSameCallsign} OR ${toOtherCallsign})`,
     params: [...params, threadId, text, ownCall, ownSsid, createdAt],
   };
+}
+
+/** A robot that is asked again may well say the same again, and many answer without a number. */
+export function maySayAgain({ threadId, wireId }: Pick<ReceivedMessage, 'threadId' | 'wireId'>): boolean {
+  if (wireId !== null) return false;
+  const thread = parseThreadId(threadId);
+  return thread?.kind === 'service' || (thread?.kind === 'direct' && !looksLikeCallsign(thread.peer));
 }
 
 function sameWords({ wireId, text, createdAt }: ReceivedMessage): SameMessage {

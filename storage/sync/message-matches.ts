@@ -1,4 +1,4 @@
-import { type ReceivedMessage, sameMessage } from '../messages/same-message';
+import { maySayAgain, type ReceivedMessage, sameMessage } from '../messages/same-message';
 import type { SqlDatabase, SqlRow } from '../sql';
 import { queryOne, textOf } from '../sql-values';
 import { parseThreadId } from '../threads/thread-ids';
@@ -22,12 +22,18 @@ export async function findSameMessage(
   if (message.direction === 'out') return findMerged(database, key, message);
   const { createdAt } = message;
   const { window, condition, params } = sameMessage(message);
+  // What the other device has filed twice, it was told twice.
+  const writer = maySayAgain(message) ? (/^in:[^:]*:/.exec(key)?.[0] ?? null) : null;
   const row = await queryOne(
     database,
     `SELECT id FROM messages
      WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND ${condition} AND created_at BETWEEN ? AND ?
+       AND NOT EXISTS (
+         SELECT 1 FROM sync_records
+         WHERE collection = 'messages' AND local_key = messages.id AND substr(key, 1, length(?)) = ?
+       )
      ORDER BY abs(created_at - ?), id LIMIT 1`,
-    [message.peerCall, message.peerSsid, ...params, createdAt - window, createdAt + window, createdAt],
+    [message.peerCall, message.peerSsid, ...params, createdAt - window, createdAt + window, writer, writer, createdAt],
   );
   return row && textOf(row.id);
 }

@@ -69,6 +69,32 @@ test('what was said twice in a connected session reaches the other device twice'
   expect(lines.map(({ text }) => text)).toEqual(['ok', 'ready?', 'ok']);
 });
 
+test('what a service answered to two questions stands twice on both devices, and one of the two can be deleted', async () => {
+  const thread = 'service:APSPOT';
+  const [from, to] = [
+    { call: 'Q0OWN', ssid: 0 },
+    { call: 'APSPOT', ssid: 0 },
+  ];
+  for (const at of [NOW, NOW + 60_000]) {
+    await home.outbound.recordOutbound({ id: `out:home:${at}`, from, to, text: `${at}`, wireId: null, createdAt: at });
+    // The car hears the answers, and learns of the questions only later.
+    for (const store of [home, car]) {
+      const [packet, meta] = received('APSPOT>APRS::Q0OWN    :spotted, 73', at + 5000);
+      await store.ingestAll([{ packet, meta, live: true }]);
+    }
+  }
+  await settle([home, car], NOW + 70_000);
+  const answersOn = async (store: AprsStore) =>
+    (await store.messages.listMessages(thread)).filter(({ direction }) => direction === 'in');
+  expect(await answersOn(home)).toHaveLength(2);
+  expect(await answersOn(car)).toHaveLength(2);
+
+  await home.messages.deleteMessage((await answersOn(home))[0]!.id);
+  await settle([home, car], NOW + 80_000);
+  expect(await answersOn(home)).toMatchObject([{ createdAt: NOW + 65_000 }]);
+  expect(await answersOn(car)).toMatchObject([{ createdAt: NOW + 65_000 }]);
+});
+
 test('a message that was sent stands once where a merged backup had brought it to the other device before', async () => {
   const [from, to] = [
     { call: 'Q0OWN', ssid: 0 },
