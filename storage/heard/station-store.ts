@@ -437,15 +437,14 @@ export class StationStore {
     if (!speed || meta.sentByUs || meta.fromCapture) return false;
     const { changes } = await this.database.execute(
       `${ADD_POINT_PROVENANCE} WHERE id = (
-        SELECT id FROM positions earlier
+        SELECT id FROM positions
         WHERE call = ? AND ssid = ? AND at BETWEEN ? AND ? AND latitude = ? AND longitude = ?
           AND speed = ? AND course IS ? AND altitude IS ? AND reported_at IS ?
-          AND EXISTS (
-            SELECT 1 FROM positions later
-            WHERE later.call = earlier.call AND later.ssid = earlier.ssid AND later.at > earlier.at AND later.at <= ?
-              AND (later.latitude, later.longitude) <> (earlier.latitude, earlier.longitude)
-          )
-        LIMIT 1
+        ORDER BY at DESC LIMIT 1
+       ) AND EXISTS (
+        SELECT 1 FROM positions later
+        WHERE later.call = positions.call AND later.ssid = positions.ssid AND later.at > positions.at AND later.at <= ?
+          AND (later.latitude, later.longitude) <> (positions.latitude, positions.longitude)
        )`,
       [
         toSqlBool(meta.isLocalRF),
