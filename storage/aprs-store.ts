@@ -338,7 +338,7 @@ export class AprsStore {
         const origin = { call: source.call, ssid: source.ssid, at: ownSentAt, position: packet.position, isObject };
         await countEcho(transaction, this.statistics, origin, copies);
       }
-      await stores.stations.addPositionProvenance(packetId, meta);
+      await stores.stations.addPositionProvenance(packetId, meta, isObject ? undefined : packet);
       await stores.coverage.applyCopy(packet, meta, this.names.identities, earlierPaths);
       if (isObject) await stores.objects.addProvenance(packet, meta);
       else await stores.stations.addProvenance(source, meta);

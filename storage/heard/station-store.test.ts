@@ -65,6 +65,16 @@ test('a report that was held back on its way moves no station back', async () =>
   }
 });
 
+test('a car that radio hears only late, after the internet, has a place on a map of what radio hears', async () => {
+  const internet = { transportId: 'aprs-is', isLocalRF: false };
+  const first = '!4903.50N/00831.25E>088/036';
+  await hear(`Q0CAR>APRS,WIDE2-1,qAR,Q0GATE:${first}`, 0, internet);
+  await hear('Q0CAR>APRS,WIDE2-1,qAR,Q0GATE:!4904.50N/00832.25E>088/036', 60_000, internet);
+  await hear(`Q0CAR>APRS,Q0SLOW*,qAR,Q0GATE:${first}`, 100_000, internet);
+  await store.addProvenance(...received(`Q0CAR>APRS,Q0SLOW*,Q0DIG*:${first}`, 102_000), 100_000);
+  expect(await store.stations.latestPositions(['Q0CAR'], 'rf')).toMatchObject(new Map([['Q0CAR', { at: 0 }]]));
+});
+
 test('a long track is whole, also where several reports came at the same time', async () => {
   await store.db.execute(
     `WITH RECURSIVE numbers (i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM numbers WHERE i < 11999)

@@ -155,12 +155,15 @@ export class StationStore {
     );
   }
 
-  async addPositionProvenance(packetId: number, meta: CopyMeta): Promise<void> {
-    await this.database.execute(`${ADD_POINT_PROVENANCE} WHERE packet_id = ?`, [
+  /** A later copy of a packet came over another link. `packet` is one that tells where its station is. */
+  async addPositionProvenance(packetId: number, meta: CopyMeta, packet?: Packet): Promise<void> {
+    const { changes } = await this.database.execute(`${ADD_POINT_PROVENANCE} WHERE packet_id = ?`, [
       toSqlBool(meta.isLocalRF),
       toSqlBool(onInternet(meta)),
       packetId,
     ]);
+    // What came late has no point of its own.
+    if (changes === 0 && packet?.position) await this.addLateCopy(packet, packet.position, meta);
   }
 
   async get(callsign: string): Promise<Station | undefined> {
