@@ -8,6 +8,9 @@ import { type GattCharacteristic, type GattLink, openGattLink } from './gatt-lin
 /** Devices that the user has picked since the page was opened. */
 const picked = new Map<string, BluetoothDevice>();
 
+/** The one that a link was wanted to last, whether it came up or not. */
+let wanted: BluetoothDevice | null = null;
+
 let link: { readonly device: BluetoothDevice; readonly gatt: GattLink } | null = null;
 
 const listeners: { readonly [Name in keyof BleEvents]: ListenerSet<[BleEvents[Name]]> } = {
@@ -53,6 +56,7 @@ export const browserBle: BrowserBle = {
 
   async connect(address, mode) {
     const device = await knownDevice(address);
+    wanted = device;
     const server = await device.gatt?.connect();
     if (!server) throw new Error('This device cannot be connected to.');
     const closed = () => {
@@ -72,10 +76,12 @@ export const browserBle: BrowserBle = {
     return gatt.service;
   },
   async disconnect() {
+    const device = wanted;
     const gone = link;
     link = null;
     await gone?.gatt.end();
-    gone?.device.gatt?.disconnect();
+    // Also when no link came about: the browser keeps such a device, and tells the next link to it everything twice.
+    device?.gatt?.disconnect();
   },
   write: async (data) => openLink().write(base64ToBytes(data)),
   writeVendor: async (data) => openLink().writeVendor(base64ToBytes(data)),
