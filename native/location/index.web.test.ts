@@ -33,3 +33,32 @@ test.each([
   browser.answer(state);
   expect(await asked).toMatchObject({ granted });
 });
+
+test('whoever comes back to a hidden page is where they are now, and at rest where they were', async () => {
+  const page = Object.assign(new EventTarget(), { hidden: false });
+  let latitude = 50;
+  let tell = (_found: unknown) => {};
+  const here = () => ({ coords: { latitude, speed: null, heading: null }, timestamp: Date.now() });
+  const geolocation = {
+    watchPosition: (found: typeof tell) => found(here()),
+    // While a watch is open and the page in sight, it answers when the position has changed.
+    getCurrentPosition: (found: typeof tell) => {
+      tell = found;
+    },
+  };
+  vi.stubGlobal('document', page);
+  vi.stubGlobal('navigator', { geolocation });
+  const turn = (hidden: boolean) => {
+    page.hidden = hidden;
+    page.dispatchEvent(new Event('visibilitychange'));
+  };
+  await platformLocation!.watchPosition({}, () => {});
+  expect((await platformLocation!.getCurrentPosition({})).coords.latitude).toBe(50);
+
+  turn(true);
+  latitude = 51;
+  turn(false);
+  const asked = platformLocation!.getCurrentPosition({});
+  tell(here());
+  expect((await asked).coords.latitude).toBe(51);
+});

@@ -19,6 +19,8 @@ let answered: PermissionState = 'prompt';
 const watches = new Set<number>();
 /** The newest fix of the open watches; null when the last thing they told was that there is none. */
 let watched: LocationFix | null = null;
+/** Whether the page was hidden since then. Browsers tell such a page nothing, and whoever comes back may have moved. */
+let wasHidden = false;
 
 export const platformLocation: PlatformLocation | null = {
   getForegroundPermissions: async () => permission(await permissionState()),
@@ -49,11 +51,13 @@ export const platformLocation: PlatformLocation | null = {
         onFix(fix);
       }
     };
+    document.addEventListener('visibilitychange', noteHidden);
     const known = fixAtRest();
     if (known) tell(known);
     const id = navigator.geolocation.watchPosition(
       (position) => {
         watched = asFix(position);
+        wasHidden = false;
         tell(watched);
       },
       (error) => {
@@ -91,7 +95,12 @@ export const aprsLocation: AprsLocationModule | null = null;
  */
 function fixAtRest(): LocationFix | null {
   if (!watched || (watched.coords.speed ?? 0) > 0) return null;
+  if (wasHidden) return document.hidden ? watched : null;
   return { ...watched, timestamp: Date.now() };
+}
+
+function noteHidden(): void {
+  wasHidden ||= document.hidden;
 }
 
 /** The browser asks when somebody wants to know where they are. The user has time to answer, the position none. */
