@@ -87,3 +87,17 @@ test('a tracker that refused at first is heard once, not once for every attempt'
   expect(heard).toEqual(['M0ABC-9>APRS:>once']);
   await stream.close();
 });
+
+test.each([
+  ['User cancelled the requestDevice() chooser.', null],
+  ['Bluetooth adapter not available.', 'not available'],
+  ['User denied the browser permission to scan for Bluetooth devices.', 'denied'],
+])('whoever gets no device to choose reads why, unless they closed the chooser: %s', async (message, told) => {
+  const requestDevice = async () => {
+    throw new DOMException(message, 'NotFoundError');
+  };
+  vi.stubGlobal('navigator', { bluetooth: { requestDevice } });
+  const asked = browserBle.requestDevice();
+  if (told === null) expect(await asked).toBeNull();
+  else await expect(asked).rejects.toThrow(told);
+});

@@ -48,8 +48,8 @@ export const browserBle: BrowserBle = {
       const name = device.name ?? '';
       return { address: device.id, name, rssi: 0, hasKiss: false, offers: offeredService(name, []) };
     } catch (error) {
-      // The browser's way to say that the user closed the chooser.
-      if (error instanceof Error && error.name === 'NotFoundError') return null;
+      // The user closed the chooser. By the same name, the browser says why it could not even open it.
+      if (error instanceof Error && error.name === 'NotFoundError' && /cancel/i.test(error.message)) return null;
       throw error;
     }
   },

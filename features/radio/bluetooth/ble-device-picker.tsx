@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { asError } from '../../../foundation/as-error';
 import { detached } from '../../../foundation/detached';
 import { useT } from '../../../foundation/locale/i18n-provider';
 import { isSupported, remembersPicked, requestDevice } from '../../../links/bluetooth/ble';
@@ -15,11 +16,15 @@ export function BleDevicePicker({ channel }: { readonly channel: Channel }) {
   const t = useT();
   const { edit } = useChannelWriter(channel.id);
   const [isChoosing, setChoosing] = useState(false);
+  const [problem, setProblem] = useState<string | null>(null);
   const { bleAddress, bleName } = channel;
 
   async function pick() {
     setChoosing(true);
-    const picked = await requestDevice().finally(() => setChoosing(false));
+    setProblem(null);
+    const picked = await requestDevice()
+      .catch((error: unknown) => setProblem(asError(error).message))
+      .finally(() => setChoosing(false));
     if (!picked) return;
     const device = { bleAddress: picked.address, bleName: picked.name, bleCompanyId: -1, bleService: picked.offers };
     await edit((channels) => chooseDevice(channels, channel.id, device));
@@ -49,6 +54,11 @@ export function BleDevicePicker({ channel }: { readonly channel: Channel }) {
             label={t('channel.ble.web.choose')}
             onPress={() => detached('channel.bleSelect', pick())}
           />
+        )}
+        {problem !== null && (
+          <Text role="alert" style={shared.errorText}>
+            {problem}
+          </Text>
         )}
       </>
     );
