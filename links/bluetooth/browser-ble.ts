@@ -1,4 +1,5 @@
 /// <reference types="web-bluetooth" />
+import { asError } from '../../foundation/as-error';
 import { base64ToBytes, bytesToBase64 } from '../../foundation/base64';
 import type { BleDevice, BleEvents, BleModule } from '../../native/link-modules/api';
 import { ListenerSet } from '../listener-set';
@@ -57,7 +58,7 @@ export const browserBle: BrowserBle = {
   async connect(address, mode) {
     const device = await knownDevice(address);
     wanted = device;
-    const server = await device.gatt?.connect();
+    const server = await device.gatt?.connect().catch(rethrowWithWayOut);
     if (!server) throw new Error('This device cannot be connected to.');
     const closed = () => {
       if (link?.device !== device) return;
@@ -90,6 +91,12 @@ export const browserBle: BrowserBle = {
     return { remove: listeners[name].add(listener) };
   },
 };
+
+/** Chromium forgets a device that was away for minutes. Once back, it is found only for a user who chooses it again. */
+function rethrowWithWayOut(error: unknown): never {
+  if (!asError(error).message.includes('no longer in range')) throw error;
+  throw new Error('The browser does not find the device. If it is switched on and close, choose it again.');
+}
 
 function bluetooth(): Bluetooth | null {
   return globalThis.navigator?.bluetooth ?? null;
