@@ -2,6 +2,7 @@ import { type CSSProperties, Fragment, useEffect, useImperativeHandle, useRef, u
 import { createPortal } from 'react-dom';
 import { detached } from '../../foundation/detached';
 import type {
+  MapCamera,
   MapCameraMove,
   MapMarker,
   MapModule,
@@ -19,6 +20,8 @@ function MapView(props: MapViewProps) {
   // A megabyte that the other screens can do without. It comes while the rest of this one is drawn.
   const [program] = useState(() => import('./page-map'));
   const [map, setMap] = useState<PageMap | null>(null);
+  /** Where a map was that the browser left without graphics. Another one goes on there. */
+  const [left, setLeft] = useState<MapCamera | null>(null);
   const newest = useRef(props);
   /** Where the camera was sent while the map's program was still on its way. */
   const early = useRef<MapCameraMove | null>(null);
@@ -33,7 +36,12 @@ function MapView(props: MapViewProps) {
       const { PageMap } = await program;
       // Whoever leaves takes the container away a moment before the rest.
       if (isGone || !container.current) return;
-      made = new PageMap(container.current, { ...newest.current, events: () => newest.current });
+      // After two failures within two minutes, browsers give a page no graphics for a while, and its maps never again.
+      const onDark = (last: MapCamera) => {
+        if (!document.hidden && canDraw()) setLeft(last);
+      };
+      made = new PageMap(container.current, { ...newest.current, events: () => newest.current, onDark });
+      if (left) made.easeTo({ ...left, durationMs: 0 });
       setMap(made);
     }
     detached(
@@ -48,7 +56,7 @@ function MapView(props: MapViewProps) {
       made?.remove();
       setMap(null);
     };
-  }, [program]);
+  }, [program, left]);
 
   useImperativeHandle(
     ref,

@@ -15,6 +15,7 @@ import {
 import type {
   FeatureCollection,
   LngLat,
+  MapCamera,
   MapCameraMove,
   MapMarker,
   MapOverlay,
@@ -66,6 +67,8 @@ interface PageMapStart {
   readonly northUp?: boolean;
   /** The newest ones, for each event anew. */
   readonly events: () => PageMapEvents;
+  /** The browser took the map's graphics and doesn't give them back. Called again and again, with where the map was. */
+  readonly onDark: (last: MapCamera) => void;
 }
 
 type PageMapEvents = Pick<MapViewProps, 'onPress' | 'onLongPress' | 'onGrab' | 'onSettle' | 'onLoad' | 'onLoadFailure'>;
@@ -76,6 +79,9 @@ const REST_WITHIN_MS = 1500;
 
 /** How long a map that lacks tiles waits before it asks whether they can be had again. */
 const ASK_AGAIN_MS = 30_000;
+
+/** A computer that wakes up gives a map its graphics back within seconds. */
+const DARK_MS = 30_000;
 
 /** Those on the page: what one of them learns about missing tiles is news for all. */
 const openMaps = new Set<PageMap>();
@@ -97,8 +103,9 @@ export class PageMap {
   private isReady = false;
   private isGone = false;
   private asking: ReturnType<typeof setTimeout> | undefined;
+  private dark: ReturnType<typeof setInterval> | undefined;
 
-  constructor(container: HTMLElement, { style, home, label, northUp = false, events }: PageMapStart) {
+  constructor(container: HTMLElement, { style, home, label, northUp = false, events, onDark }: PageMapStart) {
     this.events = events;
     this.style = style;
     this.home = home;
@@ -131,16 +138,16 @@ export class PageMap {
     // A computer that wakes up may take its graphics away for a while, and the map's style goes with them.
     this.map.on('webglcontextlost', () => {
       this.isReady = false;
+      clearInterval(this.dark);
+      this.dark = setInterval(() => onDark(this.camera()), DARK_MS);
     });
+    this.map.on('webglcontextrestored', () => clearInterval(this.dark));
     this.map.on('style.load', () => this.begin());
     this.map.on('error', (event) => this.fail(event));
     this.map.on('sourcedata', ({ sourceId, sourceDataType }) => {
       if (sourceDataType === 'metadata' && this.isFetched(sourceId)) this.events().onLoad?.();
     });
-    this.map.on('moveend', () => {
-      const center = placeOf(this.map.getCenter());
-      this.events().onSettle?.({ center, zoom: this.map.getZoom(), bearing: this.map.getBearing() });
-    });
+    this.map.on('moveend', () => this.events().onSettle?.(this.camera()));
     this.map.on('movestart', ({ originalEvent }) => {
       if (originalEvent) this.events().onGrab?.();
     });
@@ -200,10 +207,15 @@ export class PageMap {
     this.isGone = true;
     openMaps.delete(this);
     clearTimeout(this.asking);
+    clearInterval(this.dark);
     for (const id of [...this.followed.keys()]) this.unfollow(id);
     // It leaves its fonts to the page otherwise, which then holds those of every map that was ever open.
     if (this.isReady) this.map.setFontFaces(null);
     this.map.remove();
+  }
+
+  private camera(): MapCamera {
+    return { center: placeOf(this.map.getCenter()), zoom: this.map.getZoom(), bearing: this.map.getBearing() };
   }
 
   private askLater(): void {

@@ -24,6 +24,7 @@ afterAll(async () => {
 
 test('a station that is heard stands on the map, and a click on it tells who it is', async () => {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
+  await page.clock.install();
   const complaints = complaintsOf(page);
   await page.goto(host.address);
   // At sea, where the map has nothing else to draw.
@@ -58,6 +59,11 @@ test('a station that is heard stands on the map, and a click on it tells who it 
   await page.getByText(/Still awake/).waitFor();
   await page.getByRole('link', { name: 'Map' }).click();
   await graphics.evaluate((lent) => lent.restoreContext());
+  for (const at of [left, middle]) await isDrawn(at).toBe(true);
+  // After two failures in a row browsers keep them, and another map takes the place of this one.
+  await graphics.evaluate((lent) => lent.loseContext());
+  await isDrawn(left).toBe(false);
+  await page.clock.fastForward(30_000);
   for (const at of [left, middle]) await isDrawn(at).toBe(true);
 
   await page.mouse.click(left, top);
