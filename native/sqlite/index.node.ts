@@ -1,6 +1,8 @@
 import { mkdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import Database, { type Statement } from 'better-sqlite3';
+import { uptime } from '../../foundation/time/uptime';
 import { dataFolder } from '../data-folder';
 import { checkDatabaseName, type ExecuteResult, type Sqlite, type SqliteFile, type SqlRow, type SqlValue } from './api';
 import { Checkpointer } from './checkpointer';
@@ -30,6 +32,8 @@ const PAGES_WITHOUT_CHECKPOINTER = 8000;
 /** The longest that a chain of statements keeps timers and sockets waiting. */
 const LONGEST_RUN_MS = 5;
 
+const LOCKED_RETRY_MS = 50;
+
 interface KeptStatement {
   readonly statement: Statement;
   /** A row without values, for statements that answer rows. */
@@ -41,9 +45,11 @@ class BetterSqliteFile implements SqliteFile {
   private readonly database: Database.Database;
   private readonly statements = new Map<string, KeptStatement>();
   private readonly checkpointer: Checkpointer;
+  /** How long a statement waits for a file that another program has locked. */
+  private patienceMs = 5000;
 
   constructor(path: string) {
-    this.database = new Database(path);
+    this.database = new Database(path, { timeout: 0 });
     this.checkpointer = new Checkpointer(path, () => this.database.pragma('journal_size_limit', { simple: true }));
     this.database.pragma(`wal_autocheckpoint = ${PAGES_WITHOUT_CHECKPOINTER}`);
     // Otherwise a Mac only hands a checkpoint to its disk, which writes it in any order, and after a power cut the file may
@@ -53,18 +59,22 @@ class BetterSqliteFile implements SqliteFile {
 
   async exec(sql: string): Promise<void> {
     await this.turn();
-    this.database.exec(sql);
+    if (this.setsPatience(sql)) return;
+    await this.onceUnlocked(() => this.database.exec(sql));
     this.afterWriting(sql, 1);
   }
 
   async run(sql: string, params: readonly SqlValue[]): Promise<ExecuteResult> {
     await this.turn();
+    if (this.setsPatience(sql)) return { changes: 0, lastInsertRowId: 0 };
     // Over the packets of years it takes seconds, on a small computer a minute, and the page is to answer meanwhile. Made in
     // the other thread, the index is there when this one asks for it. Each start asks, and that thread takes long to begin.
     const [, index = ''] = /^CREATE INDEX IF NOT EXISTS (\w+)/.exec(sql) ?? [];
     const isMissing = () => this.rowsOf('SELECT 1 FROM sqlite_master WHERE name = ?', [index]).length === 0;
     if (index && !this.database.inTransaction && isMissing()) await this.checkpointer.make(sql);
-    const { changes, lastInsertRowid } = this.prepare(sql).statement.run(params.map(bindable));
+    const { changes, lastInsertRowid } = await this.onceUnlocked(() =>
+      this.prepare(sql).statement.run(params.map(bindable)),
+    );
     this.afterWriting(sql, changes);
     await letOthersIn();
     return { changes, lastInsertRowId: Number(lastInsertRowid) };
@@ -77,7 +87,7 @@ class BetterSqliteFile implements SqliteFile {
       await this.checkpointer.make(checkpoint);
       return [];
     }
-    const rows = this.rowsOf(sql, params);
+    const rows = await this.onceUnlocked(() => this.rowsOf(sql, params));
     await letOthersIn();
     return rows;
   }
@@ -97,6 +107,26 @@ class BetterSqliteFile implements SqliteFile {
   private async turn(): Promise<void> {
     await letOthersIn();
     if (this.checkpointer.underWay) await this.checkpointer.underWay;
+  }
+
+  /** SQLite itself would wait in the station's own thread, and all links, beacons and windows with it. */
+  private setsPatience(sql: string): boolean {
+    const [, patience] = /^PRAGMA busy_timeout = (\d+)$/.exec(sql) ?? [];
+    if (patience) this.patienceMs = Number(patience);
+    return patience !== undefined;
+  }
+
+  private async onceUnlocked<T>(run: () => T): Promise<T> {
+    const deadline = uptime() + this.patienceMs;
+    for (;;) {
+      try {
+        return run();
+      } catch (error) {
+        const isLocked = error instanceof Database.SqliteError && error.code.startsWith('SQLITE_BUSY');
+        if (!isLocked || uptime() >= deadline) throw error;
+        await sleep(LOCKED_RETRY_MS);
+      }
+    }
   }
 
   private rowsOf(sql: string, params: readonly SqlValue[]): readonly SqlRow[] {
