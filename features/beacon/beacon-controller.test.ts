@@ -242,6 +242,16 @@ test.each([
   await goOn();
 });
 
+test('a beacon that is just being prepared when somebody calls for help doesn’t take the call back', async () => {
+  await startBeaconing({ beaconing: true });
+  const goOn = hangDisk();
+  await station.time.advance(15_000);
+  const calling = station.app.activateEmergency('');
+  const sent = await sentIn(5);
+  await Promise.all([goOn(), calling]);
+  expect(sent).toEqual([expect.stringContaining('EMERGENCY')]);
+});
+
 test('no beacon of the station takes its call for help back, also when somebody asks where it is', async () => {
   const often: BeaconProfile = { ...FIXED_BEACON, intervalSeconds: 30 };
   const object: BeaconProfile = { ...often, id: 'beacon-2', kind: 'object', objectName: 'Lake' };

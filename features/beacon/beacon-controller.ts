@@ -362,6 +362,8 @@ export class BeaconController {
         if (await this.emergency.sendAllClear()) return true;
         const isElsewhere = !byHand?.byOperator && (await this.isCallingElsewhere(station));
         if (isElsewhere) return this.fail(id, t('emergency.active'));
+        // The operator may have called for help meanwhile.
+        if (this.deps.config().emergencyActive) return false;
       }
       return this.transmit(profile, station, point, byHand).catch((thrown) => this.fail(id, asError(thrown).message));
     });
