@@ -487,6 +487,12 @@ test.each([
     { accuracy: 300, jumpMetres: 200_000 },
     /:=4812.00N\/01622.20E/,
   ],
+  [
+    'a laptop on the road whose browser knows only the street',
+    new FakeLocation(),
+    { accuracy: 300 },
+    /:=4700.00N\/01500.00E/,
+  ],
   ['a computer that knows only its provider’s town', null, { accuracy: 20_000 }, /:=4812.00N\/01622.20E/],
   ['a browser that knows only its provider’s town', new FakeLocation(), { accuracy: 20_000 }, /:=4812.00N\/01622.20E/],
 ])('%s takes its call for help back where it stands', async (_, browser, { accuracy, ...by }, place) => {

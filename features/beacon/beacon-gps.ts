@@ -50,6 +50,8 @@ const MANUAL_FIX_FRESH_MS = 15_000;
 const STALE_HOLD_MIN_MS = 30_000;
 /** What a browser guesses from its network is further off than this. */
 const CLOSE_METRES = 100;
+/** Who seems to be this far from home, and by no guess, has taken the computer along. */
+const ELSEWHERE_METRES = 10_000;
 
 /** Knows from where the next beacon goes out, and copes with a receiver that has gone quiet. */
 export class BeaconGps {
@@ -293,7 +295,7 @@ export function staleFixVerdict(stale: StaleFix): 'fresh' | 'hold' | 'blind' {
 /** Than the operator, where a computer is. By few satellites, one that stands at home may seem to be streets away. */
 function knowsBetter(fix: LocationFix, stands: LatLon): boolean {
   const isClose = (fix.coords.accuracy ?? Number.POSITIVE_INFINITY) <= CLOSE_METRES;
-  return isClose || distanceKm(stands, fix.coords) * 1000 > (fix.jumpMetres ?? Number.POSITIVE_INFINITY);
+  return isClose || distanceKm(stands, fix.coords) * 1000 > (fix.jumpMetres ?? ELSEWHERE_METRES);
 }
 
 export function standingAt({ latitude, longitude }: LatLon): BeaconPoint {
