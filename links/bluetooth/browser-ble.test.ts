@@ -88,13 +88,17 @@ test('a tracker that refused at first is heard once, not once for every attempt'
   await stream.close();
 });
 
+const notFound = (message: string) => new DOMException(message, 'NotFoundError');
+
 test.each([
-  ['User cancelled the requestDevice() chooser.', null],
-  ['Bluetooth adapter not available.', 'not available'],
-  ['User denied the browser permission to scan for Bluetooth devices.', 'denied'],
-])('whoever gets no device to choose reads why, unless they closed the chooser: %s', async (message, told) => {
+  [notFound('User cancelled the requestDevice() chooser.'), null],
+  // Bluefy's way to say the same.
+  [2, null],
+  [notFound('Bluetooth adapter not available.'), 'not available'],
+  [notFound('User denied the browser permission to scan for Bluetooth devices.'), 'denied'],
+])('whoever gets no device to choose reads why, unless they closed the chooser: %s', async (thrown, told) => {
   const requestDevice = async () => {
-    throw new DOMException(message, 'NotFoundError');
+    throw thrown;
   };
   vi.stubGlobal('navigator', { bluetooth: { requestDevice } });
   const asked = browserBle.requestDevice();

@@ -49,8 +49,7 @@ export const browserBle: BrowserBle = {
       const name = device.name ?? '';
       return { address: device.id, name, rssi: 0, hasKiss: false, offers: offeredService(name, []) };
     } catch (error) {
-      // The user closed the chooser. By the same name, the browser says why it could not even open it.
-      if (error instanceof Error && error.name === 'NotFoundError' && /cancel/i.test(error.message)) return null;
+      if (hasClosedChooser(error)) return null;
       throw error;
     }
   },
@@ -91,6 +90,12 @@ export const browserBle: BrowserBle = {
     return { remove: listeners[name].add(listener) };
   },
 };
+
+/** By the same name, Chromium says why it could not even open the chooser. On iPhones, Bluefy throws a bare number. */
+function hasClosedChooser(error: unknown): boolean {
+  if (!(error instanceof Error)) return true;
+  return error.name === 'NotFoundError' && /cancel/i.test(error.message);
+}
 
 /** Chromium forgets a device that was away for minutes. Once back, it is found only for a user who chooses it again. */
 function rethrowWithWayOut(error: unknown): never {
