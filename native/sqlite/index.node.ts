@@ -70,8 +70,9 @@ class BetterSqliteFile implements SqliteFile {
     // Over the packets of years it takes seconds, on a small computer a minute, and the page is to answer meanwhile. Made in
     // the other thread, the index is there when this one asks for it. Each start asks, and that thread takes long to begin.
     const [, index = ''] = /^CREATE INDEX IF NOT EXISTS (\w+)/.exec(sql) ?? [];
-    const isMissing = () => this.rowsOf('SELECT 1 FROM sqlite_master WHERE name = ?', [index]).length === 0;
-    if (index && !this.database.inTransaction && isMissing()) await this.checkpointer.make(sql);
+    const found = () => this.rowsOf('SELECT 1 FROM sqlite_master WHERE name = ?', [index]);
+    if (index && !this.database.inTransaction && (await this.onceUnlocked(found)).length === 0)
+      await this.checkpointer.make(sql);
     const { changes, lastInsertRowid } = await this.onceUnlocked(() =>
       this.prepare(sql).statement.run(params.map(bindable)),
     );

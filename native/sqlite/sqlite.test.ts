@@ -11,11 +11,13 @@ test('for a file that another program has locked only those wait who write to it
   const file = await sqlite.open('locked.db');
   await file.exec('CREATE TABLE t (a)');
   const other = new Database(databasePath('locked.db'));
-  other.exec('BEGIN IMMEDIATE');
+  other.exec('BEGIN EXCLUSIVE');
   const written = file.run('INSERT INTO t VALUES (?)', [1]);
+  const indexed = file.run('CREATE INDEX IF NOT EXISTS by_a ON t (a)', []);
   await sleep(100);
   other.exec('COMMIT');
   other.close();
   expect(await written).toMatchObject({ changes: 1 });
+  await indexed;
   await file.close();
 });
