@@ -194,7 +194,9 @@ export class PageMap {
   }
 
   easeTo({ center, durationMs, ...move }: MapCameraMove): void {
-    this.map.easeTo({ ...move, ...(center && { center: [...center] }), duration: durationMs });
+    // Without its graphics a map has no frames in which it could move, and would stay where it is.
+    const duration = this.map.style ? durationMs : 0;
+    this.map.easeTo({ ...move, ...(center && { center: [...center] }), duration });
   }
 
   /** Stands an element on the map; answers how to take it away. */

@@ -60,13 +60,15 @@ test('a station that is heard stands on the map, and a click on it tells who it 
   await page.getByRole('link', { name: 'Map' }).click();
   await graphics.evaluate((lent) => lent.restoreContext());
   for (const at of [left, middle]) await isDrawn(at).toBe(true);
-  // After two failures in a row browsers keep them, and another map takes the place of this one.
+  // After two failures in a row browsers keep them, and another map takes the place of this one, where it was sent to.
   await graphics.evaluate((lent) => lent.loseContext());
   await isDrawn(left).toBe(false);
+  await page.getByRole('button', { name: 'Zoom in' }).click();
   await page.clock.fastForward(30_000);
-  for (const at of [left, middle]) await isDrawn(at).toBe(true);
+  const twiceAsFar = 2 * left - middle;
+  for (const at of [twiceAsFar, middle]) await isDrawn(at).toBe(true);
 
-  await page.mouse.click(left, top);
+  await page.mouse.click(twiceAsFar, top);
   await page.getByText('On the way home').waitFor();
 
   // One that was heard since, from its packet to the map and back.
