@@ -1,4 +1,4 @@
-import { encodeAck, type Frame, formatCallsign, type Packet, type PacketMessage, parseCallsign } from '../core';
+import { encodeAck, formatCallsign, type Packet, type PacketMessage, parseCallsign } from '../core';
 import { detached } from '../foundation/detached';
 import { TaskQueue } from '../foundation/task-queue';
 import { dedupKey, type FrameMeta } from '../links/transport';
@@ -34,7 +34,7 @@ interface LateMessage {
 /** Tells the senders of messages to this station that they have arrived, once they are filed. */
 export class Acknowledger {
   private readonly context: MessagingContext;
-  /** The messages acknowledged lately, by what makes two copies the same packet. */
+  /** The messages acknowledged lately, by what makes two copies the same packet, whichever gate wrapped them. */
   private readonly answered = new Map<string, AnsweredMessage>();
   /** After a start, what the back-end kept may be here before the first link is up. */
   private waiting: readonly LateMessage[] = [];
@@ -46,17 +46,17 @@ export class Acknowledger {
   }
 
   /** Takes what was heard, with the message that it brought. */
-  filed({ frame, meta }: HeardCopy, packet: Packet, message: Message | undefined): void {
+  filed({ meta }: HeardCopy, packet: Packet, message: Message | undefined): void {
     if (message && wantsAnswer(packet, message)) {
-      this.answerSoon(this.remember(frame, packet, addressedOf(packet, message)), meta);
+      this.answerSoon(this.remember(packet, addressedOf(packet, message)), meta);
     } else {
-      this.answered.delete(dedupKey(frame));
+      this.answered.delete(dedupKey(packet.frame));
     }
   }
 
   /** Whoever repeats a message has not heard its acknowledgement. */
-  repeated({ frame, meta }: HeardCopy): void {
-    const answered = this.answered.get(dedupKey(frame));
+  repeated({ meta }: HeardCopy, packet: Packet): void {
+    const answered = this.answered.get(dedupKey(packet.frame));
     if (answered) this.answerSoon(answered, meta);
   }
 
@@ -93,12 +93,12 @@ export class Acknowledger {
     return accepted.length > 0;
   }
 
-  private remember(frame: Frame, packet: Packet, own: string): AnsweredMessage {
+  private remember(packet: Packet, own: string): AnsweredMessage {
     const seenAt = this.context.timing.uptime();
     for (const [key, entry] of this.answered) {
       if (seenAt - entry.seenAt > MEMORY_MS) this.answered.delete(key);
     }
-    const key = dedupKey(frame);
+    const key = dedupKey(packet.frame);
     const earlier = this.answered.get(key);
     // A further copy has the same entry: what waits for a radio by then is answered once.
     const known = earlier?.own === own ? earlier : { own, ackedAt: null, heldBack: false };

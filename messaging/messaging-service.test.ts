@@ -160,22 +160,30 @@ test('a copy under way on a slow link is not sent twice, and no further one once
 
 test('a message is filed once and every copy of it acknowledged, but not twice within five seconds', async () => {
   const { messaging, time, hear, sent, eventsOf, store } = await newStation();
+  const heard = 'N1PEER>APRS,N2DIGI*::N0CALL   :Hello{7}';
+  const gated = (gate: string) => `${gate}>APRS,WIDE1-1:}N1PEER>APRS,TCPIP,${gate}*::N0CALL   :Hello{7}`;
   const copies = [
-    [0, 'tnc', 1],
-    [3_000, 'is', 1],
-    [17_000, 'tnc', 2],
+    [0, 'tnc', heard, 1],
+    [3_000, 'is', heard, 1],
+    [17_000, 'tnc', heard, 2],
     // The hub takes this one for a new packet.
-    [30_000, 'tnc', 3],
+    [30_000, 'tnc', heard, 3],
+    [10_000, 'tnc', gated('N3GATE'), 4],
+    [2_000, 'tnc', gated('N4GATE'), 4],
+    [10_000, 'tnc', gated('N4GATE'), 5],
+    [2_000, 'tnc', gated('N3GATE'), 5],
   ] as const;
-  for (const [wait, link, acks] of copies) {
+  for (const [wait, link, line, acks] of copies) {
     await time.advance(wait);
-    await hear(link, 'N1PEER>APRS,N2DIGI*::N0CALL   :Hello{7}');
+    await hear(link, line);
     expect(sent()).toHaveLength(acks);
   }
   await messaging.settle();
   expect(sent()[0]).toBe('N0CALL>APZ001,WIDE1-1::N1PEER   :ack7}');
   expect(eventsOf('inbound').map(({ notify, receivedVia }) => [notify, receivedVia])).toEqual([
     [true, 'rf'],
+    [false, 'rf'],
+    [false, 'rf'],
     [false, 'rf'],
   ]);
   expect(await store.messages.listMessages('direct:N1PEER')).toHaveLength(1);

@@ -124,7 +124,7 @@ export class Receiver {
     } catch (error) {
       reportError(this.context, 'recording packet provenance', error);
     }
-    if (!isOwn) this.deps.acknowledger.repeated(copy);
+    if (!isOwn) this.deps.acknowledger.repeated(copy, packet);
   }
 
   /**
