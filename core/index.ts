@@ -101,7 +101,14 @@ export {
   pathBlocksInternet,
   pathHops,
 } from './path';
-export { encodeLatitude, encodeLongitude, encodeObjectReport, encodePositionReport, METRES_PER_FOOT } from './position';
+export {
+  encodeLatitude,
+  encodeLongitude,
+  encodeObjectReport,
+  encodePositionReport,
+  isWithoutFix,
+  METRES_PER_FOOT,
+} from './position';
 export {
   aprsIsCallsignProblem,
   type CallsignCommit,

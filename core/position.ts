@@ -104,6 +104,11 @@ export function parseCompressedPosition(text: string): ParsedPosition | null {
   return courseSpeed ? { position, courseSpeed, rest } : { position, rest };
 }
 
+/** Phones and trackers without a fix send zeros. Any other digit, or one left out, is of somebody who may be near there. */
+export function isWithoutFix({ latitude, longitude, ambiguity }: Position): boolean {
+  return latitude === 0 && longitude === 0 && ambiguity === 0;
+}
+
 function isBase91Digit(character: string): boolean {
   return character >= '!' && character <= '{';
 }

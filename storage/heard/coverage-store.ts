@@ -1,4 +1,4 @@
-import { type Callsign, callsignEquals, type Frame, formatCallsign, type Packet } from '../../core';
+import { type Callsign, callsignEquals, type Frame, formatCallsign, isWithoutFix, type Packet } from '../../core';
 import { dedupKey, type FrameMeta } from '../../links/transport';
 import { deleteInBatches } from '../batched-deletes';
 import type { SqlDatabase, SqlRow, SqlValue } from '../sql';
@@ -406,6 +406,7 @@ function countedPosition(packet: Packet): Packet['position'] {
   const { position, type, frame } = packet;
   if (!position || type === 'object' || type === 'item' || position.ambiguity > MAX_AMBIGUITY) return undefined;
   if (!Number.isFinite(position.latitude) || !Number.isFinite(position.longitude)) return undefined;
+  if (isWithoutFix(position)) return undefined;
   return repeatedOnAir(entriesOfFrame(frame)) ? position : undefined;
 }
 

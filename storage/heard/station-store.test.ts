@@ -75,6 +75,25 @@ test('a car that radio hears only late, after the internet, has a place on a map
   expect(await store.stations.latestPositions(['Q0CAR'], 'rf')).toMatchObject(new Map([['Q0CAR', { at: 0 }]]));
 });
 
+test('whoever has lost the fix is heard and stays where they were, and a ship close to 0°, 0° is there', async () => {
+  const { stations, coverage } = store;
+  await hear('Q0SOS>APRS:!4903.50N/00831.25E>088/036', 1000);
+  const { emergency } = await hear('Q0SOS>000PP0,Q0DIG*:`vX\x1cl \x1c[/lost', 2000);
+  expect(emergency).toEqual({ callsign: 'Q0SOS' });
+  expect(await stations.get('Q0SOS')).toMatchObject({
+    ...{ latitude: expect.closeTo(49.0583, 3), speed: 36, lastPositionAt: 1000 },
+    ...{ symbol: { table: '/', code: '[' }, comment: 'lost', micEStatus: 'Emergency', lastHeardAt: 2000 },
+  });
+  expect(await stations.track('Q0SOS')).toHaveLength(1);
+  expect(await coverage.list()).toEqual([]);
+
+  for (const [at, place] of ['0000.01N/00000.00Es', '0000.0 N/00000.0 Es'].entries()) {
+    await hear(`Q0SHIP>APRS,Q0DIG*:!${place}`, at);
+    expect(await stations.get('Q0SHIP')).toMatchObject({ longitude: 0, lastPositionAt: at });
+  }
+  expect(await coverage.list()).toMatchObject([{ hits: 2 }]);
+});
+
 test('a long track is whole, also where several reports came at the same time', async () => {
   await store.db.execute(
     `WITH RECURSIVE numbers (i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM numbers WHERE i < 11999)

@@ -1,4 +1,4 @@
-import { type Callsign, formatCallsign, type MapSymbol, type Packet, type Position } from '../../core';
+import { type Callsign, formatCallsign, isWithoutFix, type MapSymbol, type Packet, type Position } from '../../core';
 import { MINUTE_MS } from '../../foundation/time/durations';
 import { deleteInBatches } from '../batched-deletes';
 import { slices } from '../slices';
@@ -379,33 +379,34 @@ export class StationStore {
     );
   }
 
-  /** The position replaces the present one unless it is older; the track gets it either way. */
+  /**
+   * The position replaces the present one unless it is older; the track gets it either way. Without a fix, a station stays
+   * where it was and has only the rest of the report.
+   */
   private async move(packet: Packet, position: Position, meta: CopyMeta, packetId: number | null): Promise<void> {
     const { call, ssid } = packet.frame.source;
     const { latitude, longitude, ambiguity, symbol } = position;
     const { course = null, speed = null, altitude = null } = packet.courseSpeed ?? {};
+    const hasFix = !isWithoutFix(position);
+    const place = `, latitude = ?, longitude = ?, ambiguity = ?, course = ?, speed = ?, altitude = ?,
+      last_position_at = ?`;
     await this.database.execute(
-      `UPDATE stations SET symbol_table = ?, symbol_code = ?, latitude = ?, longitude = ?, ambiguity = ?,
-        course = ?, speed = ?, altitude = ?, comment = ?, mic_e_status = ?, is_weather = ?, last_position_at = ?
+      `UPDATE stations SET symbol_table = ?, symbol_code = ?, comment = ?, mic_e_status = ?, is_weather = ?
+        ${hasFix ? place : ''}
        WHERE call = ? AND ssid = ? AND ${MOVES}`,
       [
         symbol.table,
         symbol.code,
-        latitude,
-        longitude,
-        ambiguity,
-        course,
-        speed,
-        altitude,
         packet.comment || null,
         packet.micEStatus ?? null,
         toSqlBool(packet.type === 'weather'),
-        meta.receivedAt,
+        ...(hasFix ? [latitude, longitude, ambiguity, course, speed, altitude, meta.receivedAt] : []),
         call,
         ssid,
         meta.receivedAt,
       ],
     );
+    if (!hasFix) return;
     await this.database.execute(
       `INSERT INTO positions (
         call, ssid, at, latitude, longitude, course, speed, altitude, ambiguity, reported_at, packet_id,
