@@ -286,6 +286,9 @@ test('a call for help that comes from another device of the station is not taken
   };
   await hearCall();
   expect(await sentIn(1200)).toEqual([]);
+  // It has lost its GPS fix.
+  await station.hearOnAir('Q0OWN>000PP0:`vX\x1cl \x1c[/');
+  expect(await sentIn(3000)).toEqual([]);
   expect(await station.engine.holdings.beacons.beaconNow()).toBe('EMERGENCY BEACONING ACTIVE');
   await station.hearOnAir('Q0OWN>APRS:=4700.00N/01500.00E>EMERGENCY CANCELLED');
   expect(await sentIn(15)).toHaveLength(1);
