@@ -159,7 +159,7 @@ test('a station shows the tabs that it has something for, and one report at a ti
   const pinned: unknown[] = [];
   await show(
     <StationScreen />,
-    { stations: [heard('N2CALL-9')] },
+    { stations: [heard('N2CALL-9', { micEStatus: 'Emergency', lastPositionAt: now - 9 * MINUTE })] },
     {
       stationTrackFull: async () => [report(9, { speed: 30 }), report(2, { reportedAt: now - 7 * MINUTE })],
       setPinned: async (...pin) => void pinned.push(pin),
@@ -168,6 +168,7 @@ test('a station shows the tabs that it has something for, and one report at a ti
   expect(screen.getAllByRole('tab').map(({ textContent }) => textContent)).toEqual(['Overview', 'Track', 'Raw']);
   expect(screen.queryByText('Request position')).toBeNull();
   expect(screen.getByText('not identified (no id in its Mic-E packets)')).toBeTruthy();
+  expect(screen.getByText('50.00000, 8.00000').parentElement?.textContent).toMatch(/9m ago$/);
   await press(/^Pin N2CALL-9/);
   await press('Unpin N2CALL-9');
   expect(pinned).toEqual([

@@ -5,7 +5,7 @@ import { useEngineValue } from '../../../engine/use-engine';
 import { relativeAgePhrase } from '../../../foundation/locale/format-time';
 import { useT } from '../../../foundation/locale/i18n-provider';
 import type { Station, WorldPoint } from '../../../storage';
-import { makeStyles, symbolLabel, useNow, useUnits } from '../../../ui';
+import { makeStyles, symbolLabel, useNow, useTheme, useUnits } from '../../../ui';
 import { mgrsOf } from '../../grid/mgrs';
 import { usePlaceName } from '../../grid/place-name';
 import { movingText, positionText } from '../../location/place-texts';
@@ -83,6 +83,7 @@ function StationCalls({ callsign, station }: { readonly callsign: string; readon
 }
 
 function StationFacts({ station, device }: { readonly station: Station; readonly device: string }) {
+  const { type } = useTheme();
   const t = useT();
   const router = useRouter();
   const units = useUnits();
@@ -91,6 +92,9 @@ function StationFacts({ station, device }: { readonly station: Station; readonly
   const newer = useNewerPosition(station);
   const location = usePlaceName(station);
   const { latitude, longitude, ambiguity, symbol, altitude, micEStatus, status, lastPath } = station;
+  const { lastHeardAt, lastPositionAt } = station;
+  // Whoever calls for help without a GPS fix may be far from there by now.
+  const isOld = micEStatus === 'Emergency' && lastPositionAt !== null && lastPositionAt < lastHeardAt;
   const mgrs = mgrsOf(latitude, longitude, ambiguity);
   const moving = movingText(station, units, t);
   return (
@@ -106,7 +110,11 @@ function StationFacts({ station, device }: { readonly station: Station; readonly
       )}
       {symbol && <Fact label={t('station.row.symbol')} value={symbolLabel(symbol.table, symbol.code)} />}
       {location !== null && <Fact label={t('station.row.location')} value={location} />}
-      <Fact label={t('station.row.position')} value={positionText(station, t)} />
+      <Fact
+        label={t('station.row.position')}
+        value={positionText(station, t)}
+        mark={isOld && <Text style={type.caption}>{relativeAgePhrase(lastPositionAt)}</Text>}
+      />
       {mgrs !== null && <Fact label={t('station.row.mgrs')} value={mgrs} />}
       {moving !== null && <Fact label={t('station.row.moving')} value={moving} />}
       {altitude !== null && <Fact label={t('station.row.altitude')} value={units.altitude(altitude)} />}
