@@ -564,7 +564,7 @@ function severalLinks(links: readonly string[]): string | null {
   return links.length > 1 ? links.join(',') : null;
 }
 
-function pathText(frame: Frame): string {
+export function pathText(frame: Frame): string {
   return frame.path.map((hop) => formatCallsign(hop, true)).join(',');
 }
 

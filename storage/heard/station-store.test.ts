@@ -49,7 +49,14 @@ test('a report that was held back on its way moves no station back', async () =>
   expect((await stations.track('Q0CAR')).map(({ at }) => at)).toEqual([0, 60_000]);
   expect((await stations.tracks(['Q0CAR'], { origin: 'rf' })).get('Q0CAR')).toHaveLength(2);
 
-  // Whoever comes back later or stands there is there, and so is the station itself and who is in a recording.
+  // The slow digipeater may be the only one that has heard the car in between, and is no faster for it.
+  await hear('Q0CAR>APRS,Q0SLOW*:!4904.00N/00831.75E>088/036', 210_000);
+  await hear('Q0CAR>APRS,WIDE2-1:!4905.50N/00833.25E>088/036', 220_000);
+  await hear(`Q0CAR>APRS,Q0SLOW*:${second}`, 230_000);
+  expect(await stations.get('Q0CAR')).toHaveProperty('lastPositionAt', 220_000);
+
+  // Whoever comes back later or stands there is there, and so is the station itself, who is in a recording, and who was
+  // heard elsewhere by the same way.
   const standing = '!4903.50N/00831.25E>088/000';
   for (const [line, at, meta] of [
     [first, 700_000, {}],
@@ -59,8 +66,10 @@ test('a report that was held back on its way moves no station back', async () =>
     [second, 740_000, { fromCapture: true }],
     [standing, 750_000, {}],
     [second, 760_000, { sentByUs: true }],
+    [first, 770_000, {}],
+    [second, 780_000, {}],
   ] as const) {
-    await hear(`Q0CAR>APRS:${line}`, at, meta);
+    await hear(`Q0CAR>APRS${line === standing ? '' : ',Q0DIG*'}:${line}`, at, meta);
     expect(await stations.get('Q0CAR')).toHaveProperty('lastPositionAt', at);
   }
 });

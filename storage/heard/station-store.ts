@@ -19,7 +19,7 @@ import {
   textOrNull,
   toSqlBool,
 } from '../sql-values';
-import { type CopyMeta, onInternet, type ProvenanceSummary, provenanceOf } from './packet-log';
+import { type CopyMeta, onInternet, type ProvenanceSummary, pathText, provenanceOf } from './packet-log';
 import { stationKey } from './station-key';
 import { hasMoved, thinned } from './track-geometry';
 
@@ -431,8 +431,9 @@ export class StationStore {
   }
 
   /**
-   * Whether the report is from before the station went on, and was held back on its way: nobody is at the same spot again
-   * within minutes with the same speed, course and altitude. Its point in the track gets the link it came over.
+   * Whether the report is from before the station went on, and was held back on its way: the same one came before, and
+   * since then others from elsewhere, the last of them by another way. One way keeps them in order, so what it brings
+   * after that one is newer. The point in the track gets the link that the late copy came over.
    * What the station sends itself is of now, and recordings may be played as often as somebody likes.
    */
   private async addLateCopy(packet: Packet, position: Position, meta: CopyMeta): Promise<boolean> {
@@ -445,10 +446,12 @@ export class StationStore {
         WHERE call = ? AND ssid = ? AND at BETWEEN ? AND ? AND latitude = ? AND longitude = ?
           AND speed = ? AND course IS ? AND altitude IS ? AND reported_at IS ?
         ORDER BY at DESC LIMIT 1
-       ) AND EXISTS (
-        SELECT 1 FROM positions later
+       ) AND 0 = (
+        SELECT coalesce(packets.path = ? AND packets.igate IS ?, 0)
+        FROM positions later LEFT JOIN packets ON packets.id = later.packet_id
         WHERE later.call = positions.call AND later.ssid = positions.ssid AND later.at > positions.at AND later.at <= ?
           AND (later.latitude, later.longitude) <> (positions.latitude, positions.longitude)
+        ORDER BY later.at DESC LIMIT 1
        )`,
       [
         toSqlBool(meta.isLocalRF),
@@ -463,6 +466,8 @@ export class StationStore {
         course,
         altitude,
         packet.timestamp ?? null,
+        pathText(packet.frame),
+        meta.igate ?? null,
         meta.receivedAt,
       ],
     );
