@@ -8,7 +8,10 @@ const DEVICE = `${ADAPTER}/dev_AA_BB_CC_DD_EE_FF`;
 const SERVICE = `${DEVICE}/service1`;
 const SENDS = `${SERVICE}/char1`;
 const TAKES = `${SERVICE}/char2`;
+/** The descriptor by which a device is told to send. */
+const SWITCH = '00002902-0000-1000-8000-00805f9b34fb';
 const MTU = 23;
+const RSSI = new dbus.Variant('n', -60);
 
 const OBJECTS = 'org.freedesktop.DBus.ObjectManager';
 const PROPERTIES = 'org.freedesktop.DBus.Properties';
@@ -31,6 +34,8 @@ export class FakeBlueZ {
   isConnected = false;
   /** Whether the TNC answers what is written to it. */
   isTaking = true;
+  /** The TNC refuses to send to a computer that it isn't paired with. */
+  isPaired = true;
   /** How often the TNC was connected to. */
   connections = 0;
   /** How long the pieces were in which the TNC got its bytes. */
@@ -103,6 +108,7 @@ export class FakeBlueZ {
     else this.drop();
   }
 
+  /** What is thrown here is answered as an error. */
   private answer({ member, path, body }: Message): readonly [signature?: string, body?: unknown[]] {
     switch (member) {
       case 'Introspect':
@@ -112,13 +118,18 @@ export class FakeBlueZ {
       case 'StartDiscovery':
       case 'StopDiscovery':
         this.isScanning = member === 'StartDiscovery';
+        if (this.isScanning && this.isTncOn) this.changed(DEVICE, 'org.bluez.Device1', { RSSI });
         break;
       case 'Connect':
+        if (!this.isTncOn) throw new Error('Nobody answers.');
         this.connections++;
         this.connected(true);
         break;
       case 'Disconnect':
         this.connected(false);
+        break;
+      case 'StartNotify':
+        if (!this.isPaired) throw new Error('Not paired.');
         break;
       case 'WriteValue':
         if (path !== TAKES || !this.isConnected) break;
@@ -153,6 +164,7 @@ export class FakeBlueZ {
   private objects(): Readonly<Record<string, Readonly<Record<string, unknown>>>> {
     const text = (value: string) => new dbus.Variant('s', value);
     const texts = (...values: readonly string[]) => new dbus.Variant('as', values);
+    const Adapter = new dbus.Variant('o', ADAPTER);
     const characteristic = (uuid: string, flag: string) => ({
       'org.bluez.GattCharacteristic1': {
         UUID: text(uuid),
@@ -166,9 +178,10 @@ export class FakeBlueZ {
       ...(this.isTncOn && {
         [DEVICE]: {
           'org.bluez.Device1': {
+            Adapter,
             Address: text('AA:BB:CC:DD:EE:FF'),
             Name: text('TNC4 Mobilinkd'),
-            RSSI: new dbus.Variant('n', -60),
+            RSSI,
             UUIDs: texts(KISS_SERVICE),
             ManufacturerData: new dbus.Variant('a{sv}', { 76: new dbus.Variant('ay', Buffer.of(1, 2)) }),
             ServicesResolved: new dbus.Variant('b', this.isConnected),
@@ -177,6 +190,7 @@ export class FakeBlueZ {
       }),
       [`${ADAPTER}/dev_00_00_00_00_00_01`]: {
         'org.bluez.Device1': {
+          Adapter,
           Address: text('00:00:00:00:00:01'),
           RSSI: new dbus.Variant('n', -90),
           UUIDs: texts(RADTEL_SERVICE),
@@ -184,6 +198,7 @@ export class FakeBlueZ {
       },
       [`${ADAPTER}/dev_00_11_22_33_44_55`]: {
         'org.bluez.Device1': {
+          Adapter,
           Address: text('00:11:22:33:44:55'),
           Name: text('TH-D75'),
           Paired: new dbus.Variant('b', true),
@@ -191,8 +206,17 @@ export class FakeBlueZ {
         },
       },
       ...(this.isConnected && {
-        [SERVICE]: { 'org.bluez.GattService1': { UUID: text(KISS_SERVICE) } },
+        [SERVICE]: {
+          'org.bluez.GattService1': {
+            UUID: text(KISS_SERVICE),
+            Device: new dbus.Variant('o', DEVICE),
+            Primary: new dbus.Variant('b', true),
+          },
+        },
         [SENDS]: characteristic(KISS_RX, 'notify'),
+        [`${SENDS}/descriptor1`]: {
+          'org.bluez.GattDescriptor1': { UUID: text(SWITCH), Characteristic: new dbus.Variant('o', SENDS) },
+        },
         [TAKES]: characteristic(KISS_TX, 'write'),
       }),
     };

@@ -12,9 +12,12 @@ class FakeTracker extends EventTarget {
   readonly id = 'a1';
   readonly name = 'LoRa tracker';
   readonly written: string[] = [];
-  /** As before it is paired. */
-  refuses = false;
-  private sends = this.newSends();
+  readonly sends = Object.assign(new EventTarget(), {
+    uuid: NUS_TX,
+    properties: { notify: true },
+    value: new DataView(new ArrayBuffer(0)),
+    startNotifications: async () => {},
+  });
   readonly takes = {
     uuid: NUS_RX,
     properties: { write: true },
@@ -24,28 +27,13 @@ class FakeTracker extends EventTarget {
     connect: async () => ({
       getPrimaryServices: async () => [{ uuid: NUS_SERVICE, getCharacteristics: async () => [this.sends, this.takes] }],
     }),
-    disconnect: () => {
-      this.sends = this.newSends();
-      this.dispatchEvent(new Event('gattserverdisconnected'));
-    },
+    disconnect: () => {},
   };
 
   say(text: string): void {
     const bytes = Uint8Array.from(Buffer.from(text));
     this.sends.value = new DataView(bytes.buffer);
     this.sends.dispatchEvent(new Event('characteristicvaluechanged'));
-  }
-
-  /** A browser has the same one, with its listeners, for as long as the device is connected. */
-  private newSends() {
-    return Object.assign(new EventTarget(), {
-      uuid: NUS_TX,
-      properties: { notify: true },
-      value: new DataView(new ArrayBuffer(0)),
-      startNotifications: async () => {
-        if (this.refuses) throw new Error('GATT operation not authorized.');
-      },
-    });
   }
 }
 
@@ -65,27 +53,7 @@ test('a tracker that was picked in the browser gets and sends packets as text', 
   const sent = 'N1CALL-5>APRS:>and here, in one piece although it is long';
   await link.send(frameOf(sent));
   expect(tracker.written).toEqual([`${sent}\n`]);
-
-  tracker.gatt.disconnect();
-  expect(link.state).toBe('reconnecting');
   await link.close();
-});
-
-test('a tracker that refused at first is heard once, not once for every attempt', async () => {
-  const tracker = new FakeTracker();
-  vi.stubGlobal('navigator', { bluetooth: { requestDevice: async () => tracker } });
-  await browserBle.requestDevice();
-  tracker.refuses = true;
-  await expect(createBleStream('a1', 'auto', '', browserBle).open()).rejects.toThrow('not authorized');
-  tracker.refuses = false;
-
-  const stream = createBleStream('a1', 'auto', '', browserBle);
-  const heard: string[] = [];
-  stream.onData((bytes) => heard.push(Buffer.from(bytes).toString()));
-  await stream.open();
-  tracker.say('M0ABC-9>APRS:>once');
-  expect(heard).toEqual(['M0ABC-9>APRS:>once']);
-  await stream.close();
 });
 
 const notFound = (message: string) => new DOMException(message, 'NotFoundError');

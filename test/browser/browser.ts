@@ -4,12 +4,12 @@ import { findChromium } from '../../scripts/find-chromium.mjs';
 /** Maps need WebGL, which browsers without a graphics card draw by themselves only when they are told to. */
 const DRAWS_MAPS = ['--use-angle=swiftshader', '--enable-unsafe-swiftshader'];
 
-export function openBrowser(): Promise<Browser> {
-  return chromium.launch(browserOptions());
+export function openBrowser(...switches: readonly string[]): Promise<Browser> {
+  return chromium.launch(browserOptions(...switches));
 }
 
-export function browserOptions(): LaunchOptions {
-  return { executablePath: findChromium() ?? undefined, args: DRAWS_MAPS };
+export function browserOptions(...switches: readonly string[]): LaunchOptions {
+  return { executablePath: findChromium() ?? undefined, args: [...DRAWS_MAPS, ...switches] };
 }
 
 /** Everything that a page complains about from now on. */

@@ -1,26 +1,19 @@
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import type { Browser, Page } from 'playwright-core';
-import sirv from 'sirv';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { complaintsOf, openBrowser } from './browser';
 import { MOUSE, setUpStation } from './first-steps';
+import { type Site, serveSite } from './site';
 
 let browser: Browser;
-let server: Server;
+let site: Site;
 
 beforeAll(async () => {
-  browser = await openBrowser();
-  const servePage = sirv('build/page', { single: true });
-  server = createServer((request, response) => servePage(request, response));
-  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+  [browser, site] = await Promise.all([openBrowser(), serveSite()]);
 });
 afterAll(async () => {
   await browser.close();
-  server.close();
+  site.stop();
 });
-
-const address = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 
 test.concurrent('a page without a host runs a station of its own, and has it again in the next build of the site', async () => {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
@@ -29,11 +22,11 @@ test.concurrent('a page without a host runs a station of its own, and has it aga
   // Such a station fetches the database of devices by itself.
   const headers = { 'access-control-allow-origin': '*' };
   await page.route(/^https:/, (request) => request.fulfill({ json: { tocalls: {} }, headers }));
-  await page.goto(address());
+  await page.goto(site.address);
   await setUpStation(page, MOUSE);
   const callsign = page.getByRole('navigation').getByText('N1CALL-9');
   await callsign.waitFor();
-  await page.goto(`${address()}/winlink`);
+  await page.goto(`${site.address}/winlink`);
   await page.getByRole('textbox', { name: 'Winlink password' }).fill('correct horse');
   await page.getByRole('button', { name: 'SAVE' }).first().click();
   const saved = page.getByText('Password saved on this device.');
@@ -65,9 +58,9 @@ test.concurrent('one tab has the station; another one can take it over', async (
   const context = await browser.newContext();
   const tabs = [await context.newPage(), await context.newPage()] as const;
   const button = (tab: Page, name: string) => tab.getByRole('button', { name });
-  await tabs[0].goto(address());
+  await tabs[0].goto(site.address);
   await button(tabs[0], 'Get started').waitFor();
-  await tabs[1].goto(address());
+  await tabs[1].goto(site.address);
   await button(tabs[1], 'Use here').click();
   await button(tabs[1], 'Get started').waitFor();
   await button(tabs[0], 'Use here').waitFor();
@@ -75,7 +68,7 @@ test.concurrent('one tab has the station; another one can take it over', async (
 
 test.concurrent('a page that the browser puts aside leaves the database to others, and starts anew when it is back', async () => {
   const page = await browser.newPage();
-  await page.goto(address());
+  await page.goto(site.address);
   const begin = page.getByRole('button', { name: 'Get started' });
   await begin.waitFor();
   const turn = (type: string) =>
@@ -111,7 +104,7 @@ test('what keeps a page from its station is told; without its fonts, and in Chro
   await plain.addInitScript(() => {
     for (const name of ['toReversed', 'toSorted', 'toSpliced', 'with']) Reflect.deleteProperty(Array.prototype, name);
   });
-  await Promise.all(pages.map((page) => page.goto(address(), { waitUntil: 'commit' })));
+  await Promise.all(pages.map((page) => page.goto(site.address, { waitUntil: 'commit' })));
   await ancient.getByText(/too old/).waitFor();
   await old.getByRole('heading', { name: /too old/ }).waitFor();
   await inPrivate.getByRole('heading', { name: /may not keep data/ }).waitFor();
