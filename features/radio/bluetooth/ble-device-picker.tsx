@@ -1,12 +1,15 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { Text, View } from 'react-native';
+import { useEngineValue } from '../../../engine/use-engine';
 import { asError } from '../../../foundation/as-error';
 import { detached } from '../../../foundation/detached';
 import { useT } from '../../../foundation/locale/i18n-provider';
 import { isSupported, remembersPicked, requestDevice } from '../../../links/bluetooth/ble';
 import type { Channel } from '../../../links/channels/channel';
+import type { TransportState } from '../../../links/transport';
 import { SectionHeading, SmallButton, useShared, useTheme } from '../../../ui';
 import { useChannelWriter } from '../channel/channel-editor';
+import { useLink } from '../use-link';
 import { chooseDevice } from './choose-device';
 
 /** The device of a Bluetooth LE channel in a browser, which lets no page scan and has a chooser of its own. */
@@ -15,6 +18,9 @@ export function BleDevicePicker({ channel }: { readonly channel: Channel }) {
   const { type } = useTheme();
   const t = useT();
   const { edit } = useChannelWriter(channel.id);
+  const reconnect = useEngineValue((engine) => engine.reconnect);
+  const state = useRef<TransportState>(undefined);
+  state.current = useLink(channel.id)?.state;
   const [isChoosing, setChoosing] = useState(false);
   const [problem, setProblem] = useState<string | null>(null);
   const { bleAddress, bleName } = channel;
@@ -27,7 +33,11 @@ export function BleDevicePicker({ channel }: { readonly channel: Channel }) {
       .finally(() => setChoosing(false));
     if (!picked) return;
     const device = { bleAddress: picked.address, bleName: picked.name, bleCompanyId: -1, bleService: picked.offers };
+    // The link may have come back while the user was choosing.
+    const isLost = state.current !== undefined && state.current !== 'connected';
     await edit((channels) => chooseDevice(channels, channel.id, device));
+    // To its link the same device is no change: it would go on asking for the choice until its next attempt.
+    if (isLost && picked.address === bleAddress) await reconnect(channel.id);
   }
 
   function choice() {
