@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { readAppLog } from '../../foundation/logs/app-log';
 import { dataFolder } from '../../native/data-folder';
 import { secureStore } from '../../native/secure-store/index.node';
@@ -331,8 +331,17 @@ test('a wrong password is tried once, and not again after a restart', async () =
   await until(async () => (await station.app.messagesFor('service:WLNK-1')).at(-1)?.direction === 'in');
   await station.time.advance(20_000);
   expect(commands(station)).toEqual(['L']);
-  // What the user types is saved once Winlink has taken it.
+  // What the user types is saved once Winlink has taken it, also when the screen has told sooner than the station has read
+  // that the one before was wrong.
+  await service.rememberOnHello('wrong again');
+  const reading = vi.spyOn(station.engine.holdings.modules.threads, 'messagesFor');
+  reading.mockReturnValue(new Promise(() => {}));
+  const acks = () => station.internet.packets.filter((packet) => packet.includes(':ack')).length;
+  const before = acks();
+  await send('abcdef');
+  await until(() => acks() > before);
   await service.rememberOnHello(PASSWORD);
+  reading.mockRestore();
   expect(service.run.get()).toMatchObject({ password: 'refused', savePending: true });
   await send('roeabc');
   await until(() => service.run.get().password === 'saved');

@@ -17,8 +17,7 @@ import { SavedPassword } from './saved-password';
 
 interface TypedPassword {
   readonly password: string;
-  /** How many answers were left when it was typed: fewer mean that it was wrong. */
-  readonly attemptsRemaining: number | null;
+  readonly at: number;
 }
 
 /** Winlink asks every few hours, and only whoever has just sent it something. */
@@ -34,7 +33,6 @@ export class LoginKeeper {
   private readonly run: Published<WinlinkRun>;
   private readonly bot: Bot;
   private readonly saved = new SavedPassword(secureStore);
-  private login: WinlinkLogin = { kind: 'unknown' };
   private typed: TypedPassword | null = null;
   private answered: { readonly key: string; readonly at: number } | null = null;
   /** When it sent something by itself lately, by the uptime. */
@@ -60,9 +58,7 @@ export class LoginKeeper {
   }
 
   rememberOnHello(password: string | null): void {
-    const { login } = this;
-    const attemptsRemaining = login.kind === 'challenged' ? login.attemptsRemaining : null;
-    this.typed = password === null ? null : { password, attemptsRemaining };
+    this.typed = password === null ? null : { password, at: this.bot.now() };
     this.show();
   }
 
@@ -94,23 +90,20 @@ export class LoginKeeper {
   }
 
   follow(login: WinlinkLogin, messages: readonly Message[]): void {
-    this.login = login;
-    this.settleTyped(login);
+    this.settleTyped(login, messages);
     if (this.isSending) return;
     this.answer(login, messages);
     if (!this.isSending) this.sendHeldBack(login, messages);
   }
 
-  private settleTyped(login: WinlinkLogin): void {
+  private settleTyped(login: WinlinkLogin, messages: readonly Message[]): void {
     const { typed } = this;
     if (!typed) return;
-    const attemptsRemaining = login.kind === 'challenged' ? login.attemptsRemaining : null;
-    const wasWrong = attemptsRemaining !== null && attemptsRemaining !== typed.attemptsRemaining;
     if (login.kind === 'in') {
       this.engine.detach('winlink.savePassword', () =>
         this.save(typed.password, 'password saved: Winlink accepted it'),
       );
-    } else if (wasWrong || login.kind === 'locked') {
+    } else if (login.kind === 'locked' || wasAnswerWrong(messages, typed.at)) {
       this.typed = null;
       noteApp('winlink', 'typed password not saved: Winlink refused it');
       this.show();
