@@ -461,3 +461,28 @@ test('packets that came in together are filed together, but for the one that the
   expect(statuses).toEqual(['one', 'two', 'three', 'four', 'five']);
   expect(eventsOf('error')).toMatchObject([{ error: { message: 'not taken' } }]);
 });
+
+test('an emergency is announced once, whether or not the disk takes it', async () => {
+  const { store, time, hear, eventsOf } = await newStation();
+  const filing = vi.spyOn(store, 'ingestAll');
+  const emergency = 'Q0SOS>490350:`123456[/';
+  const calm = 'Q0SOS>APRS:!4903.50N/07201.75W-';
+  const announced: number[] = [];
+  for (const [disk, report] of [
+    ['refuses', emergency],
+    ['refuses', emergency],
+    ['takes', emergency],
+    ['refuses', emergency],
+    ['refuses', calm],
+    ['refuses', emergency],
+    ['takes', emergency],
+    ['takes', calm],
+    ['takes', emergency],
+  ] as const) {
+    if (disk === 'refuses') filing.mockRejectedValueOnce(new Error('disk I/O error'));
+    await hear('tnc', report);
+    announced.push(eventsOf('emergency').length);
+    time.sleep(60_000);
+  }
+  expect(announced).toEqual([1, 1, 1, 1, 1, 2, 2, 2, 3]);
+});

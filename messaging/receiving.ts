@@ -26,6 +26,8 @@ interface ReceiverDeps {
 export class Receiver {
   private readonly context: MessagingContext;
   private readonly deps: ReceiverDeps;
+  /** By callsign, whether the station's last report told of an emergency, where the database lacks that report. */
+  private readonly unfiledEmergencies = new Map<string, boolean>();
 
   constructor(context: MessagingContext, deps: ReceiverDeps) {
     this.context = context;
@@ -55,7 +57,8 @@ export class Receiver {
       }
       const filed = await this.file(heard);
       for (const [place, copy] of heard.entries()) {
-        const result = filed[place];
+        const result = filed[place] ?? null;
+        await this.announceEmergency(copy, result);
         if (result) this.handleFiled(copy, copy.packet, result);
       }
     }
@@ -90,13 +93,31 @@ export class Receiver {
     }
   }
 
+  /** Each is announced once, also when the disk takes nothing. */
+  private async announceEmergency({ packet, meta }: ReadCopy, filed: IngestResult | null): Promise<void> {
+    const { receivedAt, fromCapture = false, watched = !fromCapture } = meta;
+    const { type, position, micEStatus } = packet;
+    if (!watched || !position || type === 'object' || type === 'item') return;
+    const callsign = formatCallsign(packet.frame.source);
+    const isEmergency = micEStatus === 'Emergency';
+    const before = this.unfiledEmergencies.get(callsign);
+    if (filed) this.unfiledEmergencies.delete(callsign);
+    else this.unfiledEmergencies.set(callsign, isEmergency);
+    if (!isEmergency) return;
+    const isKnown = before ?? (filed ? !filed.emergency : await this.isStoredEmergency(callsign));
+    if (!isKnown) this.context.emit({ type: 'emergency', callsign, receivedAt });
+  }
+
+  private async isStoredEmergency(callsign: string): Promise<boolean> {
+    // Where the disk can't even be read, every emergency is news.
+    const station = await this.context.store.stations.get(callsign).catch(() => undefined);
+    return station?.micEStatus === 'Emergency';
+  }
+
   private handleFiled(copy: HeardCopy, packet: Packet, filed: IngestResult): void {
     const { frame, meta } = copy;
     const { acknowledger } = this.deps;
-    const { receivedAt, fromCapture = false, watched = !fromCapture } = meta;
-    if (filed.emergency && watched) {
-      this.context.emit({ type: 'emergency', callsign: filed.emergency.callsign, receivedAt });
-    }
+    const { fromCapture = false, watched = !fromCapture } = meta;
     const { inbound } = filed;
     if (!fromCapture) acknowledger.filed(copy, packet, inbound?.message);
     if (!inbound) return;
