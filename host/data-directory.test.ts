@@ -1,7 +1,8 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { CannotStart } from './cannot-start';
 import { holdDataDirectory, onceStarted } from './data-directory';
 
 test('a damaged lock keeps nobody out, and a held one does, once its station has an address', async () => {
@@ -14,4 +15,11 @@ test('a damaged lock keeps nobody out, and a held one does, once its station has
   await expect(second).rejects.toMatchObject({ address: 'http://127.0.0.1:1/' });
   directory.release();
   holdDataDirectory(folder).release();
+});
+
+test('a folder that lets nothing be deleted is told of in one sentence', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quilvane-lock-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  mkdirSync(join(folder, 'host.address'));
+  expect(() => holdDataDirectory(folder)).toThrow(CannotStart);
 });

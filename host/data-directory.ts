@@ -70,10 +70,12 @@ export function holdDataDirectory(directory: string, waitMs = 0): DataDirectory 
   // SQLite's lock on a file belongs to the process: the system drops it however the process ends, and no leftover of a
   // crash can shut the station out.
   const lock = new Database(lockFile, { timeout: waitMs });
+  const forgetAddress = () => deleteFile(addressFile);
   try {
     // On a full disk there is no room for a journal.
     lock.pragma('journal_mode = MEMORY');
     lock.exec('BEGIN EXCLUSIVE');
+    forgetAddress();
   } catch (error) {
     lock.close();
     const code = error instanceof Database.SqliteError ? error.code : null;
@@ -82,11 +84,10 @@ export function holdDataDirectory(directory: string, waitMs = 0): DataDirectory 
       deleteFile(lockFile);
       return holdDataDirectory(directory, waitMs);
     }
-    if (code !== 'SQLITE_BUSY') throw error;
+    // Of a disk that an error has made read-only, some systems say so only when something is written.
+    if (code !== 'SQLITE_BUSY') throw unusable(path, error);
     throw notedStation(directory);
   }
-  const forgetAddress = () => deleteFile(addressFile);
-  forgetAddress();
   return {
     path,
     noteAddress(address) {
@@ -125,6 +126,10 @@ function usable(directory: string): string {
     accessSync(path, constants.R_OK | constants.W_OK | constants.X_OK);
     return path;
   } catch (error) {
-    throw new CannotStart(`The data directory ${path} can't be used: ${(error as Error).message}`);
+    throw unusable(path, error);
   }
+}
+
+function unusable(path: string, error: unknown): CannotStart {
+  return new CannotStart(`The data directory ${path} can't be used: ${(error as Error).message}`);
 }

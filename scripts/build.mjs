@@ -91,7 +91,7 @@ export async function keepBuilt(name, inputs, announcement, build) {
     await rm(folder, { recursive: true, force: true, maxRetries: 10 });
     await moveFolder(unfinished, folder);
   } catch (error) {
-    throw error.code === 'EACCES' ? failureHere(error.message) : error;
+    throw ['EACCES', 'EROFS'].includes(error.code) ? failureHere(error.message) : error;
   } finally {
     await rm(unfinished, { recursive: true, force: true });
   }

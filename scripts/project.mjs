@@ -22,16 +22,19 @@ export function buildSettings() {
 const LEAST_ROOM = 50e6;
 
 /**
- * Why nothing could be installed or built: for the reason given, unless the disk is full or this user may not write here.
- * "sudo npm start" leaves folders behind that belong to the administrator, and npm's own advice is to go on like that.
+ * Why nothing could be installed or built: for the reason given, unless the disk is full or read-only, or this user may
+ * not write here. "sudo npm start" leaves folders behind that belong to the administrator, and npm's own advice is to go
+ * on like that.
  */
 export function failureHere(reason) {
   const { bavail, bsize } = statfsSync(PROJECT);
   if (bavail * bsize < LEAST_ROOM)
     return new Failure(`The disk is full. Make room for what has to be installed and built in ${PROJECT}`);
   const folders = ['', 'node_modules', 'build', 'build/page', 'build/host', '.expo'].map((name) => join(PROJECT, name));
-  const foreign = folders.find((path) => existsSync(path) && !isWritable(path));
+  const foreign = folders.find((path) => existsSync(path) && refusalOf(path));
   if (!foreign) return new Failure(reason);
+  if (refusalOf(foreign) === 'EROFS')
+    return new Failure(`The disk is read-only. Nothing can be installed or built in ${PROJECT}`);
   return new Failure(
     `This account may not write to ${foreign}\n` +
       `If the folder is somebody else's, make a copy of your own. If it is yours, this gives it back to you:\n` +
@@ -39,12 +42,13 @@ export function failureHere(reason) {
   );
 }
 
-function isWritable(path) {
+/** Why nothing may be written there; null when it may. */
+function refusalOf(path) {
   try {
     accessSync(path, constants.W_OK);
-    return true;
-  } catch {
-    return false;
+    return null;
+  } catch ({ code }) {
+    return code;
   }
 }
 
