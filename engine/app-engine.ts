@@ -80,6 +80,8 @@ export interface EngineState {
   readonly migrating: { readonly from: number; readonly to: number } | null;
   /** Why the station couldn't start; once it runs, a line for each link whose last dial failed. */
   readonly error: string | null;
+  /** The disk is full, or has become read-only. */
+  readonly storesNothing: boolean;
   readonly config: AppConfig;
   /** Counts the changes of the configuration, so that a patch can tell which one it was made from. */
   readonly configVersion: number;

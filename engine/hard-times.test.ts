@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { sqlite } from '../native/sqlite';
+import { RoomForNews } from '../storage/room-for-news';
 import { attachWindow } from '../test/attached-window';
 import { DrivenFront, until } from '../test/driven-station';
 import { startConnectedStation } from '../test/start-station';
@@ -74,6 +76,29 @@ test.each([
   expect(await app.messagesFor('direct:Q1ABC')).toMatchObject([{ state: 'acked' }]);
   expect(station.window.packets.get().packets.filter(({ sentByUs }) => !sentByUs)).toHaveLength(3);
   expect(await app.listReceptionGaps()).toEqual([]);
+});
+
+test('screens say so while the disk is read-only, but not when the database is locked for a moment', async () => {
+  const opened = vi.spyOn(sqlite, 'open');
+  const station = await startConnectedStation();
+  const file = await opened.mock.results.at(-1)!.value;
+  for (const { says, storesNothing } of [
+    { says: 'database is locked', storesNothing: false },
+    { says: 'disk I/O error', storesNothing: true },
+  ]) {
+    const writing = vi.spyOn(file, 'run').mockRejectedValue(new Error(says));
+    await station.hearOnAir(`Q2ABC>APRS:>${says}`);
+    expect(station.app).toMatchObject({ sendError: { text: says }, storesNothing });
+    writing.mockRestore();
+  }
+  await station.time.advance(5000);
+  await until(() => !station.app.storesNothing);
+
+  // Each try writes, and whatever can't be read is read again with every packet.
+  const tries = vi.spyOn(RoomForNews.prototype, 'tryOut');
+  vi.spyOn(file, 'all').mockRejectedValue(new Error('disk I/O error'));
+  for (let i = 0; i < 9; i++) await station.hearOnAir(`Q2ABC>APRS:>${i}`);
+  expect(tries.mock.calls.length).toBeLessThan(2);
 });
 
 test('without any link the station says so, keeps what is to be sent, and sends it when a link is back', async () => {

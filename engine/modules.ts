@@ -88,7 +88,7 @@ export interface ViewsModule extends EngineModule {
 }
 
 /** timers/housekeeping.ts */
-export interface HousekeepingModule {
+export interface HousekeepingModule extends EngineModule {
   /** Does what is due by now. Called after each reading of the views: while nothing happens, nothing is due. */
   keepHouse(store: AprsStore): Promise<void>;
   /** Deletes what is too old; boot asks for it once, and from then on it is due every hour. */

@@ -38,7 +38,7 @@ import { SafeFrame } from './safe-frame';
 import { ScreenReports } from './screen-reports';
 import { ScreenStack } from './screen-stack';
 import { ScreenTitle } from './screen-title';
-import { StationAwaited, StationLost } from './station-lost';
+import { NothingStored, StationAwaited, StationLost } from './station-lost';
 import { TabLockCover } from './tab-lock-cover';
 import { useTabNavigatorNote } from './tab-navigator-note';
 import { useArrived } from './use-arrived';
@@ -97,6 +97,7 @@ function AppShell() {
               <FirstRunGate>
                 <HomeGate>
                   <SafeFrame>
+                    <NothingStored />
                     <WindowFrame>
                       <ScreenStack />
                     </WindowFrame>

@@ -1,4 +1,6 @@
 import { Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useEngineValue } from '../engine/use-engine';
 import { useStation } from '../engine/use-station';
 import { desktopInfo } from '../foundation/desktop';
 import { useT } from '../foundation/locale/i18n-provider';
@@ -47,10 +49,24 @@ function LostNotice() {
         <Text style={styles.noticeDetail}>{t('thisStation.renewed.detail')}</Text>
       </View>
     );
+  return <Trouble title={t(words)} detail={t(`${words}.detail`, { ...desktopInfo()?.typed })} />;
+}
+
+/** Above the screens, which show nothing new, while the station's disk takes nothing. */
+export function NothingStored() {
+  const t = useT();
+  const storesNothing = useEngineValue((engine) => engine.storesNothing);
+  if (!storesNothing) return null;
+  return <Trouble title={t('thisStation.storesNothing')} detail={t('thisStation.storesNothing.detail')} />;
+}
+
+function Trouble({ title, detail }: { readonly title: string; readonly detail: string }) {
+  const styles = useStyles();
+  const { top } = useSafeAreaInsets();
   return (
-    <View role="alert" style={styles.notice}>
-      <Text style={styles.noticeTitle}>{t(words)}</Text>
-      <Text style={styles.noticeDetail}>{t(`${words}.detail`, { ...desktopInfo()?.typed })}</Text>
+    <View role="alert" style={[styles.notice, { paddingTop: styles.notice.paddingVertical + top }]}>
+      <Text style={styles.noticeTitle}>{title}</Text>
+      <Text style={styles.noticeDetail}>{detail}</Text>
     </View>
   );
 }

@@ -27,10 +27,23 @@ let lostStorage = false;
 /** By file name, whether a damaged one has been replaced. Where the new one is damaged too, that wouldn't help. */
 const damages = new Map<string, 'found' | 'mended'>();
 const damageFound = new ListenerSet<[]>();
+const refusalFound = new ListenerSet<[]>();
 
 /** Tells that a database has proved damaged. Whoever closes it and opens it anew gets one made of what can be read. */
 export function onDamage(listener: () => void): Unsubscribe {
   return damageFound.add(listener);
+}
+
+/** Tells of each statement that the disk has refused. */
+export function onRefusal(listener: () => void): Unsubscribe {
+  return refusalFound.add(listener);
+}
+
+/** True for what SQLite, and the files that browsers give it, say of a disk that is full or has become read-only. */
+export function isRefusal(error: unknown): boolean {
+  return /disk I\/O error|disk is full|readonly database|unable to open database file|QuotaExceeded|Failed to write to file/.test(
+    String(error),
+  );
 }
 
 /** A lease on the one connection to a database file, opened by the first who asks. */
@@ -103,10 +116,14 @@ async function openAtHost(name: string): Promise<SharedConnection> {
 }
 
 async function connect(open: () => Promise<SqliteFile>, options: ConnectionOptions): Promise<SharedConnection> {
-  try {
-    return new SharedConnection(await prepared(await open()), options);
-  } catch (error) {
+  const onFailure = (error: unknown) => {
+    if (isRefusal(error)) refusalFound.tell();
     options.onFailure(error);
+  };
+  try {
+    return new SharedConnection(await prepared(await open()), { ...options, onFailure });
+  } catch (error) {
+    onFailure(error);
     throw error;
   }
 }

@@ -10,6 +10,8 @@ const LARGEST_SHARE = 1 / 4;
 const PACKETS_PER_STEP = 500;
 /** Takes what a quiet station hears and says in some hours. */
 const OWN_BYTES = 4 * 1024 * 1024;
+/** More than it takes to file a packet: on a full disk there may still be a gap for less. */
+const TRIED_BYTES = 64 * 1024;
 
 /** Sees to it that the station can file what it hears and says, whatever fills its disk. */
 export class RoomForNews {
@@ -26,6 +28,11 @@ export class RoomForNews {
     const deleted = await this.deleteOldest(freeOnDisk);
     if (freeOnDisk > 2 * OWN_BYTES) await this.keepOwn();
     return deleted;
+  }
+
+  /** Fails while the disk takes nothing. */
+  async tryOut(): Promise<void> {
+    await this.fill(TRIED_BYTES);
   }
 
   /**
@@ -60,12 +67,15 @@ export class RoomForNews {
    * journal that was long once: SQLite writes it anew from its beginning.
    */
   private async keepOwn(): Promise<void> {
-    const { database } = this;
     if (this.isJournalLong && (await this.bytesIn('freelist_count')) > OWN_BYTES / 2) return;
-    await database.execute("INSERT OR REPLACE INTO meta (key, value) VALUES ('room', zeroblob(?))", [OWN_BYTES]);
-    await database.execute("DELETE FROM meta WHERE key = 'room'");
-    await database.query('PRAGMA wal_checkpoint(RESTART)');
+    await this.fill(OWN_BYTES);
+    await this.database.query('PRAGMA wal_checkpoint(RESTART)');
     this.isJournalLong = true;
+  }
+
+  private async fill(bytes: number): Promise<void> {
+    await this.database.execute("INSERT OR REPLACE INTO meta (key, value) VALUES ('room', zeroblob(?))", [bytes]);
+    await this.database.execute("DELETE FROM meta WHERE key = 'room'");
   }
 
   private async bytesIn(pages: 'page_count' | 'freelist_count'): Promise<number> {

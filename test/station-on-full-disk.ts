@@ -20,7 +20,8 @@ async function talk(station: DrivenStation, number: number): Promise<void> {
   const acks = () => station.radio.packets.filter((packet) => packet.includes(`:ack${number}`)).length;
   await until(() => acks() > 0 || station.app.sendError !== null);
   const messages = await station.app.messagesFor('direct:Q1ABC');
-  const line = { says: station.app.sendError?.text ?? null, filed: messages.length, acks: acks() };
+  const { sendError, storesNothing } = station.app;
+  const line = { says: sendError?.text ?? null, storesNothing, filed: messages.length, acks: acks() };
   process.stdout.write(`${JSON.stringify(line)}\n`);
 }
 

@@ -3,6 +3,7 @@ import { noteApp } from '../../foundation/logs/app-log';
 import { REPLAY_TRANSPORT_ID } from '../../links/replay';
 import { diskRoom } from '../../native/disk-room';
 import type { AprsStore } from '../../storage';
+import { isRefusal, onRefusal } from '../../storage/database';
 import type { Holdings } from '../holdings';
 import type { HousekeepingModule } from '../modules';
 import { pruneToRetention } from './retention';
@@ -10,6 +11,7 @@ import { pruneToRetention } from './retention';
 const CHECKPOINT_EVERY_MS = 60_000;
 const ROOM_EVERY_MS = 10_000;
 const PRUNE_EVERY_MS = 3_600_000;
+const TRY_DISK_AGAIN_MS = 5000;
 
 /**
  * Keeps the database in order: takes in its journal, deletes what is too old, fetches what a damaged one still holds, and
@@ -21,6 +23,8 @@ export class Housekeeping implements HousekeepingModule {
   private prunedAt = Number.NEGATIVE_INFINITY;
   private madeRoomAt = Number.NEGATIVE_INFINITY;
   private hasToldOfRoom = false;
+  private hasDiskRefused = false;
+  private isTryingDisk = false;
   private logFetched = false;
   private coverageFilled = false;
   private statisticsFilled = false;
@@ -28,6 +32,16 @@ export class Housekeeping implements HousekeepingModule {
   constructor(engine: Holdings) {
     this.engine = engine;
     this.checkpointAt = engine.uptime();
+  }
+
+  start(): void {
+    const { engine } = this;
+    engine.whileRunning(
+      onRefusal(() => {
+        this.hasDiskRefused = true;
+        if (!this.isTryingDisk) engine.detach('database.tryDisk', () => this.tryDisk());
+      }),
+    );
   }
 
   async keepHouse(store: AprsStore): Promise<void> {
@@ -69,6 +83,29 @@ export class Housekeeping implements HousekeepingModule {
     } catch {
       // A disk that was full when the station started takes no deletions either. Whatever is to be filed says so.
     }
+  }
+
+  /**
+   * A single statement may fail on a good disk. One that takes nothing is tried again and again, until it does. Each try
+   * writes, and a spot that can't be read fails several statements a second.
+   */
+  private async tryDisk(): Promise<void> {
+    const { engine } = this;
+    this.isTryingDisk = true;
+    this.hasDiskRefused = false;
+    const failure: unknown = await engine.store.room.tryOut().catch((error: unknown) => error);
+    const storesNothing = isRefusal(failure);
+    if (storesNothing !== engine.state.get().storesNothing) {
+      noteApp(
+        'app',
+        storesNothing ? `the disk takes nothing: ${asError(failure).message}` : 'the disk takes data again',
+      );
+      engine.publish({ storesNothing });
+    }
+    engine.after(TRY_DISK_AGAIN_MS, () => {
+      this.isTryingDisk = false;
+      if (this.hasDiskRefused) engine.detach('database.tryDisk', () => this.tryDisk());
+    });
   }
 
   // What fails here is tried again with the next reading.

@@ -11,6 +11,9 @@ export const thisStation: MessageCatalog = {
   'thisStation.lost.detail': 'Dieses Fenster macht von selbst weiter, sobald sie wieder antwortet.',
   'thisStation.renewed': 'Die Station startet ihre neue Version',
   'thisStation.renewed.detail': 'Dieses Fenster macht gleich von selbst weiter.',
+  'thisStation.storesNothing': 'Die Station kann nichts speichern',
+  'thisStation.storesNothing.detail':
+    'Der Speicher ist voll oder schreibgeschützt. Was ankommt, wird weder angezeigt noch bestätigt.',
   'thisStation.mended': 'Der Speicher der Station war beschädigt',
   'thisStation.mended.detail':
     'Die Datei wurde als {file} aufgehoben. Die Station macht mit dem weiter, was davon zu lesen war.',

@@ -9,6 +9,9 @@ export const thisStation = {
   'thisStation.lost.detail': 'This window goes on by itself as soon as it does.',
   'thisStation.renewed': 'The station is starting its new version',
   'thisStation.renewed.detail': 'This window goes on by itself in a moment.',
+  'thisStation.storesNothing': 'The station can’t save anything',
+  'thisStation.storesNothing.detail':
+    'Its storage is full or has become read-only. What comes in is neither shown nor acknowledged.',
   'thisStation.mended': 'The station’s memory was damaged',
   'thisStation.mended.detail': 'The file was kept as {file}. The station goes on with what could be read of it.',
   'thisStation.mended.settings':

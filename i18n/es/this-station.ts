@@ -10,6 +10,9 @@ export const thisStation: MessageCatalog = {
   'thisStation.lost.detail': 'Esta ventana continúa por sí sola en cuanto conteste.',
   'thisStation.renewed': 'La estación está iniciando su nueva versión',
   'thisStation.renewed.detail': 'Esta ventana continúa por sí sola en un momento.',
+  'thisStation.storesNothing': 'La estación no puede guardar nada',
+  'thisStation.storesNothing.detail':
+    'El almacenamiento está lleno o es de solo lectura. Lo que llega no se muestra ni se confirma.',
   'thisStation.mended': 'La memoria de la estación estaba dañada',
   'thisStation.mended.detail':
     'El archivo se ha guardado como {file}. La estación sigue con lo que se pudo leer de él.',

@@ -11,6 +11,9 @@ export const thisStation: MessageCatalog = {
   'thisStation.lost.detail': 'Cette fenêtre reprendra d’elle-même dès qu’elle répondra.',
   'thisStation.renewed': 'La station démarre sa nouvelle version',
   'thisStation.renewed.detail': 'Cette fenêtre reprendra d’elle-même dans un instant.',
+  'thisStation.storesNothing': 'La station ne peut rien enregistrer',
+  'thisStation.storesNothing.detail':
+    'L’espace de stockage est plein ou en lecture seule. Ce qui arrive n’est ni affiché ni acquitté.',
   'thisStation.mended': 'La mémoire de la station était endommagée',
   'thisStation.mended.detail':
     'Le fichier a été conservé sous le nom {file}. La station continue avec ce qui a pu en être lu.',

@@ -10,6 +10,9 @@ export const thisStation: MessageCatalog = {
   'thisStation.lost.detail': 'Questa finestra riprende da sola appena risponde.',
   'thisStation.renewed': 'La stazione avvia la nuova versione',
   'thisStation.renewed.detail': 'Questa finestra riprende da sola tra un momento.',
+  'thisStation.storesNothing': 'La stazione non può salvare nulla',
+  'thisStation.storesNothing.detail':
+    'La memoria è piena o in sola lettura. Ciò che arriva non viene né mostrato né confermato.',
   'thisStation.mended': 'La memoria della stazione era danneggiata',
   'thisStation.mended.detail':
     'Il file è stato conservato come {file}. La stazione prosegue con quanto è stato possibile leggerne.',

@@ -10,6 +10,9 @@ export const thisStation: MessageCatalog = {
   'thisStation.lost.detail': '応答があれば、このウィンドウは自動的に続きます。',
   'thisStation.renewed': 'ご自分の局が新しいバージョンを起動しています',
   'thisStation.renewed.detail': 'このウィンドウはまもなく自動的に続きます。',
+  'thisStation.storesNothing': 'この局はデータを保存できません',
+  'thisStation.storesNothing.detail':
+    'ストレージに空きがないか、読み取り専用になっています。届いた内容は表示されず、受信確認も返しません。',
   'thisStation.mended': 'この局の記録ファイルが壊れていました',
   'thisStation.mended.detail': 'ファイルは {file} として残してあります。読み取れた内容で続けます。',
   'thisStation.mended.settings':

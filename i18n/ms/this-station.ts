@@ -11,6 +11,9 @@ export const thisStation: MessageCatalog = {
   'thisStation.lost.detail': 'Tetingkap ini akan bersambung sendiri sebaik sahaja stesen menjawab.',
   'thisStation.renewed': 'Stesen sedang memulakan versi baharunya',
   'thisStation.renewed.detail': 'Tetingkap ini akan bersambung sendiri sebentar lagi.',
+  'thisStation.storesNothing': 'Stesen tidak dapat menyimpan apa-apa',
+  'thisStation.storesNothing.detail':
+    'Storannya penuh atau telah menjadi baca sahaja. Apa-apa yang tiba tidak ditunjukkan dan tidak disahkan.',
   'thisStation.mended': 'Memori stesen telah rosak',
   'thisStation.mended.detail':
     'Fail itu disimpan sebagai {file}. Stesen berjalan dengan apa yang masih dapat dibaca daripadanya.',

@@ -11,6 +11,9 @@ export const thisStation: MessageCatalog = {
   'thisStation.lost.detail': 'Esta janela continua sozinha assim que ela responder.',
   'thisStation.renewed': 'A estação está iniciando a nova versão',
   'thisStation.renewed.detail': 'Esta janela continua sozinha em instantes.',
+  'thisStation.storesNothing': 'A estação não consegue salvar nada',
+  'thisStation.storesNothing.detail':
+    'O armazenamento está cheio ou em modo somente leitura. O que chega não é mostrado nem confirmado.',
   'thisStation.mended': 'A memória da estação estava danificada',
   'thisStation.mended.detail':
     'O arquivo foi guardado como {file}. A estação continua com o que foi possível ler dele.',

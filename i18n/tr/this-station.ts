@@ -11,6 +11,8 @@ export const thisStation: MessageCatalog = {
   'thisStation.lost.detail': 'Yanıt verir vermez bu pencere kendiliğinden devam eder.',
   'thisStation.renewed': 'İstasyon yeni sürümünü başlatıyor',
   'thisStation.renewed.detail': 'Bu pencere birazdan kendiliğinden devam eder.',
+  'thisStation.storesNothing': 'İstasyon hiçbir şey kaydedemiyor',
+  'thisStation.storesNothing.detail': 'Depolama dolu ya da salt okunur. Gelenler ne gösteriliyor ne de onaylanıyor.',
   'thisStation.mended': 'İstasyonun belleği hasarlıydı',
   'thisStation.mended.detail': 'Dosya {file} adıyla saklandı. İstasyon, ondan okunabilenlerle devam ediyor.',
   'thisStation.mended.settings':
