@@ -17,9 +17,11 @@ test('a damaged lock keeps nobody out, and a held one does, once its station has
   holdDataDirectory(folder).release();
 });
 
-test('a folder that lets nothing be deleted is told of in one sentence', () => {
+test('a folder that lets nothing be deleted keeps nobody from stopping, and is told of in one sentence at the start', () => {
   const folder = mkdtempSync(join(tmpdir(), 'quilvane-lock-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
+  const directory = holdDataDirectory(folder);
   mkdirSync(join(folder, 'host.address'));
+  directory.release();
   expect(() => holdDataDirectory(folder)).toThrow(CannotStart);
 });

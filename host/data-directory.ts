@@ -100,7 +100,11 @@ export function holdDataDirectory(directory: string, waitMs = 0): DataDirectory 
       }
     },
     release() {
-      forgetAddress();
+      try {
+        forgetAddress();
+      } catch {
+        // On a disk that has become read-only it stays, as after a power cut. Whoever starts next knows by the lock.
+      }
       lock.close();
     },
   };
