@@ -367,7 +367,7 @@ test.each([
   expect(await sentIn(20)).toHaveLength(1);
 });
 
-test('whoever calls for help is asked whether their browser may locate them, also while the station beacons', async () => {
+test('whoever calls for help while the station beacons is asked whether they may be located, and not whoever edits a beacon', async () => {
   const time = new DrivenTime();
   const { feature, forBeacons, serviceFor } = locationIn(time);
   station = await startDrivenStation({
@@ -379,12 +379,14 @@ test('whoever calls for help is asked whether their browser may locate them, als
   const browser = new FakeLocation();
   browser.granted = false;
   browser.next = fixAt(time.now(), 48, 16);
-  const ask = async () => {
+  const ask = vi.fn(async () => {
     browser.granted = true;
     return true;
-  };
+  });
   await serviceFor(new AbortController().signal).lendBrowser({ ...lentBrowser(browser), ask }, true);
+  await station.app.updateConfig({ beacons: [{ ...GPS_BEACON, comment: 'on the way' }] });
   expect(await sentIn(60)).toEqual([]);
+  expect(ask).not.toHaveBeenCalled();
   expect(await station.app.activateEmergency('')).toBeNull();
   expect(await sentIn(0)).toEqual([expect.stringContaining('EMERGENCY')]);
 });

@@ -118,11 +118,13 @@ export class BeaconController {
   }
 
   async start({ prompt = true }: { readonly prompt?: boolean } = {}): Promise<boolean> {
+    const { emergencyActive } = this.deps.config();
     const wasRunning = this.running && this.fixedTimer !== null;
     const needsGps = this.needsGps();
     if (this.running && (this.gps.isWatching || (wasRunning && !needsGps))) {
-      // A computer also watches browsers that nobody has allowed yet to tell where it is.
-      if (prompt && needsGps && !this.gps.lastFix) detached('beacon.ask', this.gps.isAllowed(true));
+      // A computer also watches browsers that nobody has allowed yet to tell where it is. Whoever edits a beacon isn't asked
+      // at each change: browsers refuse for good what is closed three times.
+      if (prompt && emergencyActive && !this.gps.lastFix) detached('beacon.ask', this.gps.isAllowed(true));
       this.emitFromLastFix();
       return true;
     }
@@ -134,7 +136,6 @@ export class BeaconController {
     const { stops } = this;
     // What needs no receiver waits neither for one nor for a user who is asked whether they may be located. Nor does a call
     // for help, which goes out from wherever the station is known to be.
-    const { emergencyActive } = this.deps.config();
     const hasPlace = emergencyActive || this.scheduledProfiles().some(({ source }) => source === 'fixed');
     const goesWithout = wasRunning || !needsGps || hasPlace;
     if (goesWithout) this.run();
