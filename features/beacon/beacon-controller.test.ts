@@ -405,6 +405,11 @@ test('a laptop that is found only after its first call for help says at once whe
     expect(await sentIn(15)).toEqual([]);
   }
   expect(await sentIn(30)).toHaveLength(1);
+
+  // Near home, and known less well.
+  browser.moveTo(fixAt(station.time.now(), 48.25, 16.37, { accuracy: 300 }));
+  const [onTheWay] = await sentIn(60);
+  expect(parseLine(onTheWay!)!.position!.latitude).toBeCloseTo(48.25);
 });
 
 test.each([

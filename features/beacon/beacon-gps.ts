@@ -52,6 +52,8 @@ const STALE_HOLD_MIN_MS = 30_000;
 const CLOSE_METRES = 100;
 /** Who seems to be this far from home, and by no guess, has taken the computer along. */
 const ELSEWHERE_METRES = 10_000;
+/** For one that was surely away from home before. */
+const STILL_AWAY_METRES = 1000;
 
 /** Knows from where the next beacon goes out, and copes with a receiver that has gone quiet. */
 export class BeaconGps {
@@ -59,6 +61,8 @@ export class BeaconGps {
   lastSpeedKnots = 0;
   /** When the last fix was found, by the uptime. */
   private lastFixAt = 0;
+  /** Whether the last close fix was away from where the computer is set up. */
+  private wasAway = false;
   /** The newest fix that is too rough for a beacon. A call for help is better sent from there than not at all. */
   private guess: LocationFix | null = null;
   private readonly location: BeaconLocation;
@@ -83,7 +87,7 @@ export class BeaconGps {
   /** Whether anything tells better than its operator where the station is. */
   get isFound(): boolean {
     const stands = this.location.standsAt();
-    return this.lastFix !== null && (stands === null || knowsBetter(this.lastFix, stands));
+    return this.lastFix !== null && (stands === null || knowsBetter(this.lastFix, stands, this.wasAway));
   }
 
   async isAllowed(mayAsk: boolean): Promise<boolean> {
@@ -128,6 +132,7 @@ export class BeaconGps {
     this.lastFix = null;
     this.guess = null;
     this.lastSpeedKnots = 0;
+    this.wasAway = false;
     this.backgroundFeeding = false;
     this.gpsBlocked = false;
     this.quietGps = null;
@@ -240,6 +245,8 @@ export class BeaconGps {
   private keep(fix: LocationFix): void {
     this.lastFix = fix;
     this.lastFixAt = this.timing.uptime() - ageOf(fix.timestamp, this.timing.now());
+    const stands = this.location.standsAt();
+    if (stands && isClose(fix)) this.wasAway = distanceKm(stands, fix.coords) * 1000 > STILL_AWAY_METRES;
   }
 
   private lastFixAge(): number {
@@ -293,9 +300,13 @@ export function staleFixVerdict(stale: StaleFix): 'fresh' | 'hold' | 'blind' {
 }
 
 /** Than the operator, where a computer is. By few satellites, one that stands at home may seem to be streets away. */
-function knowsBetter(fix: LocationFix, stands: LatLon): boolean {
-  const isClose = (fix.coords.accuracy ?? Number.POSITIVE_INFINITY) <= CLOSE_METRES;
-  return isClose || distanceKm(stands, fix.coords) * 1000 > (fix.jumpMetres ?? ELSEWHERE_METRES);
+function knowsBetter(fix: LocationFix, stands: LatLon, wasAway: boolean): boolean {
+  const errorMetres = fix.jumpMetres ?? (wasAway ? STILL_AWAY_METRES : ELSEWHERE_METRES);
+  return isClose(fix) || distanceKm(stands, fix.coords) * 1000 > errorMetres;
+}
+
+function isClose({ coords }: LocationFix): boolean {
+  return (coords.accuracy ?? Number.POSITIVE_INFINITY) <= CLOSE_METRES;
 }
 
 export function standingAt({ latitude, longitude }: LatLon): BeaconPoint {
