@@ -95,6 +95,11 @@ test.each<[index: string, what: string, list: () => Promise<unknown>]>([
     'what came from a station over the ISS',
     () => packets.list({ source: 'N0CALL', repeatedBy: ISS_DIGI_CALLS }),
   ],
+  [
+    'idx_packets_source',
+    'positions of a station',
+    () => packets.list({ type: 'position', source: 'N0CALL', until: since }),
+  ],
   ['idx_packets_messages_from', 'messages from a station', () => packets.list({ type: 'message', source: 'N0CALL' })],
   ['idx_packets_addressee', 'messages to a station', () => packets.list({ addresseeField: ':N0CALL   :' })],
   ['idx_messages_thread', 'mail that was being sent', () => new EmailStore(explained).failUnfinishedEmail(since)],

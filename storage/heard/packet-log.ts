@@ -474,7 +474,9 @@ function conditionsOf(options: PacketListOptions): { readonly where: string; rea
   if (options.until !== undefined) require('packets.received_at <= ?', options.until);
   // An index of messages alone is open only to those who write their type into the statement.
   if (options.type === 'message') require("packets.type = 'message'");
-  else if (options.type !== undefined) require('packets.type = ?', options.type);
+  // The plus sign keeps SQLite from looking for a station among all that were of its type.
+  else if (options.type !== undefined)
+    require(`${options.source === undefined ? '' : '+'}packets.type = ?`, options.type);
   const isRare = allEndInSs(options.repeatedBy ?? []);
   if (options.source !== undefined) {
     const { call, ssid } = stationKey(options.source);
