@@ -387,8 +387,12 @@ test('whoever calls for help while the station beacons is asked whether they may
   await station.app.updateConfig({ beacons: [{ ...GPS_BEACON, comment: 'on the way' }] });
   expect(await sentIn(60)).toEqual([]);
   expect(ask).not.toHaveBeenCalled();
+  ask.mockResolvedValueOnce(false);
+  for (const beacon of [FIXED_BEACON, GPS_BEACON]) await station.app.updateConfig({ beacons: [beacon] });
+  expect(ask).toHaveBeenCalledOnce();
   expect(await station.app.activateEmergency('')).toBeNull();
-  expect(await sentIn(0)).toEqual([expect.stringContaining('EMERGENCY')]);
+  await quiet();
+  expect(station.radio.packets).toEqual([expect.stringContaining('EMERGENCY')]);
 });
 
 test('a laptop that is found only after its first call for help says at once where it is, and then every minute', async () => {

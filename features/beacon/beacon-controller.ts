@@ -88,6 +88,8 @@ export class BeaconController {
   private lastSent: BeaconPoint | null = null;
   private gpsLaterNote: string | null = null;
   private gpsTrouble: GpsTrouble | null = null;
+  /** Whether a beacon did so at the last start. */
+  private followedGps = false;
 
   constructor(deps: BeaconControllerDeps, location: BeaconLocation) {
     this.deps = deps;
@@ -121,10 +123,13 @@ export class BeaconController {
     const { emergencyActive } = this.deps.config();
     const wasRunning = this.running && this.fixedTimer !== null;
     const needsGps = this.needsGps();
+    const { followedGps } = this;
+    this.followedGps = this.followsGps();
     if (this.running && (this.gps.isWatching || (wasRunning && !needsGps))) {
       // A computer also watches browsers that nobody has allowed yet to tell where it is. Whoever edits a beacon isn't asked
       // at each change: browsers refuse for good what is closed three times.
-      if (prompt && emergencyActive && !this.gps.lastFix) detached('beacon.ask', this.gps.isAllowed(true));
+      const asks = prompt && (emergencyActive || (this.followedGps && !followedGps));
+      if (asks && !this.gps.lastFix) detached('beacon.ask', this.gps.isAllowed(true));
       this.emitFromLastFix();
       return true;
     }
@@ -275,7 +280,11 @@ export class BeaconController {
   }
 
   private needsGps(): boolean {
-    return this.deps.config().emergencyActive || this.enabledProfiles().some(({ source }) => source === 'gps');
+    return this.deps.config().emergencyActive || this.followsGps();
+  }
+
+  private followsGps(): boolean {
+    return this.enabledProfiles().some(({ source }) => source === 'gps');
   }
 
   /** Answers what keeps it closed, which the beacons that need it say as well. */
