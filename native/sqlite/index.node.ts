@@ -2,6 +2,7 @@ import { mkdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import Database, { type Statement } from 'better-sqlite3';
+import { TaskQueue } from '../../foundation/task-queue';
 import { uptime } from '../../foundation/time/uptime';
 import { dataFolder } from '../data-folder';
 import { checkDatabaseName, type ExecuteResult, type Sqlite, type SqliteFile, type SqlRow, type SqlValue } from './api';
@@ -11,7 +12,7 @@ export const sqlite: Sqlite = {
   async open(name) {
     const path = databasePath(name);
     if (statSync(path, { throwIfNoEntry: false })?.isDirectory()) throw new Error(`${path} is not a database`);
-    return new BetterSqliteFile(path);
+    return inOrder(new BetterSqliteFile(path));
   },
 };
 
@@ -168,6 +169,18 @@ class BetterSqliteFile implements SqliteFile {
     }
     return prepared;
   }
+}
+
+/** Whoever waits for another program, or for a checkpoint, is not overtaken. */
+function inOrder(file: SqliteFile): SqliteFile {
+  const queue = new TaskQueue();
+  return {
+    exec: (sql) => queue.run(() => file.exec(sql)),
+    run: (sql, params) => queue.run(() => file.run(sql, params)),
+    all: (sql, params) => queue.run(() => file.all(sql, params)),
+    sync: () => file.sync(),
+    close: () => queue.run(() => file.close()),
+  };
 }
 
 let round: Promise<void> | null = null;

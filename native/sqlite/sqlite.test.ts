@@ -7,17 +7,24 @@ import { databasePath } from './index.node';
 
 test.each(Object.keys(SQLITE_CONTRACT))('%s', (title) => SQLITE_CONTRACT[title]!(sqlite));
 
-test('for a file that another program has locked only those wait who write to it', async () => {
-  const file = await sqlite.open('locked.db');
-  await file.exec('CREATE TABLE t (a)');
-  const other = new Database(databasePath('locked.db'));
-  other.exec('BEGIN EXCLUSIVE');
-  const written = file.run('INSERT INTO t VALUES (?)', [1]);
-  const indexed = file.run('CREATE INDEX IF NOT EXISTS by_a ON t (a)', []);
-  await sleep(100);
-  other.exec('COMMIT');
-  other.close();
-  expect(await written).toMatchObject({ changes: 1 });
-  await indexed;
-  await file.close();
-});
+test.each(['EXCLUSIVE', 'IMMEDIATE'])(
+  'for a file that another program has locked only statements wait, in their order: %s',
+  async (lock) => {
+    const file = await sqlite.open('locked.db');
+    await file.exec('DROP TABLE IF EXISTS t');
+    await file.exec('CREATE TABLE t (a)');
+    const other = new Database(databasePath('locked.db'));
+    other.exec(`BEGIN ${lock}`);
+    const indexed = file.run('CREATE INDEX IF NOT EXISTS by_a ON t (a)', []);
+    const written = file.run('INSERT INTO t VALUES (?)', [1]);
+    const read = file.all('SELECT a FROM t', []);
+    const closed = file.close();
+    await sleep(100);
+    other.exec('COMMIT');
+    other.close();
+    await indexed;
+    expect(await written).toMatchObject({ changes: 1 });
+    expect(await read).toEqual([{ a: 1 }]);
+    await closed;
+  },
+);
