@@ -74,9 +74,9 @@ class BetterSqliteFile implements SqliteFile {
     const found = () => this.rowsOf('SELECT 1 FROM sqlite_master WHERE name = ?', [index]);
     if (index && !this.database.inTransaction && (await this.onceUnlocked(found)).length === 0)
       await this.checkpointer.make(sql);
-    const { changes, lastInsertRowid } = await this.onceUnlocked(() =>
-      this.prepare(sql).statement.run(params.map(bindable)),
-    );
+    const write = () => this.prepare(sql).statement.run(params.map(bindable));
+    const isByItself = !this.database.inTransaction && /^\s*(?:INSERT|UPDATE|DELETE)\b/i.test(sql);
+    const { changes, lastInsertRowid } = await (isByItself ? this.change(write) : this.onceUnlocked(write));
     this.afterWriting(sql, changes);
     await letOthersIn();
     return { changes, lastInsertRowId: Number(lastInsertRowid) };
@@ -124,10 +124,30 @@ class BetterSqliteFile implements SqliteFile {
       try {
         return run();
       } catch (error) {
-        const isLocked = error instanceof Database.SqliteError && error.code.startsWith('SQLITE_BUSY');
-        if (!isLocked || uptime() >= deadline) throw error;
+        if (!isLocked(error) || uptime() >= deadline) throw error;
         await sleep(LOCKED_RETRY_MS);
       }
+    }
+  }
+
+  /**
+   * Where SQLite can't keep its journal apart, a commit waits until nobody reads. Between its attempts a transaction keeps
+   * new readers out; a write by itself doesn't, and beside a program that reads all the time it would never get its turn.
+   */
+  private async change<T>(write: () => T): Promise<T> {
+    try {
+      return write();
+    } catch (error) {
+      if (!isLocked(error)) throw error;
+    }
+    await this.onceUnlocked(() => this.database.exec('BEGIN IMMEDIATE'));
+    try {
+      const written = write();
+      await this.onceUnlocked(() => this.database.exec('COMMIT'));
+      return written;
+    } catch (error) {
+      if (this.database.inTransaction) this.database.exec('ROLLBACK');
+      throw error;
     }
   }
 
@@ -203,6 +223,10 @@ async function letOthersIn(): Promise<void> {
   } else if (performance.now() - roundStartedAt > LONGEST_RUN_MS) {
     await round;
   }
+}
+
+function isLocked(error: unknown): boolean {
+  return error instanceof Database.SqliteError && error.code.startsWith('SQLITE_BUSY');
 }
 
 // The binding sends every number as a real one, so that 5/2 is 2.5 here and 2 on phones; a BigInt arrives as an integer.

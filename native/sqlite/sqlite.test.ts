@@ -28,3 +28,17 @@ test.each(['EXCLUSIVE', 'IMMEDIATE'])(
     await closed;
   },
 );
+
+test('where SQLite keeps no journal apart, a write lets nobody new read while it waits for those who do', async () => {
+  const file = await sqlite.open('read.db');
+  await file.exec('CREATE TABLE t (a)');
+  const [reader, next] = [new Database(databasePath('read.db')), new Database(databasePath('read.db'), { timeout: 0 })];
+  reader.exec('BEGIN; SELECT * FROM t');
+  const written = file.run('INSERT INTO t VALUES (?)', [1]);
+  await sleep(100);
+  expect(() => next.exec('SELECT * FROM t')).toThrow('locked');
+  reader.close();
+  expect(await written).toMatchObject({ changes: 1 });
+  next.close();
+  await file.close();
+});
