@@ -39,7 +39,8 @@ async function open(setting: Partial<DesktopGpsSetting>, status: GpsReceiverStat
     },
   );
   await act(async () => {});
-  return { chosen, station };
+  const show = (next: GpsReceiverStatus) => act(async () => receiver.update((shown) => ({ ...shown!, status: next })));
+  return { chosen, station, show };
 }
 
 const port = (name: string | RegExp) => screen.getByRole('radio', { name });
@@ -84,7 +85,11 @@ const FIX = { kind: 'fix', port: 'COM3', satellites: 9, hdop: 2.44, fixMode: '2d
 
 test.each<[GpsReceiverStatus, ...string[]]>([
   [{ kind: 'connecting', port: 'gpsd:192.0.2.10:2947' }, 'Connecting to 192.0.2.10:2947…'],
-  [{ kind: 'unavailable', port: 'garmin:2', error: 'x' }, 'Cannot open Garmin USB 2. Trying again.'],
+  [
+    { kind: 'unavailable', port: 'garmin:2', error: 'It is in use.' },
+    'Cannot open Garmin USB 2. Trying again.',
+    'It is in use.',
+  ],
   [{ ...FIX, satellites: 1, accuracyM: null, fixMode: null, accuracyMeasured: false }, 'Fix from COM3, 1 satellite'],
   [
     { ...FIX, accuracyMeasured: false },
@@ -95,4 +100,12 @@ test.each<[GpsReceiverStatus, ...string[]]>([
 ])('%o reads "%s"', async (status, ...texts) => {
   await open({ port: 'COM3' }, status);
   for (const text of texts) screen.getByText(text);
+});
+
+test('why a port can’t be opened stays while it is tried again, so that the ports below keep their places', async () => {
+  const { show } = await open({ port: 'COM3' }, { kind: 'unavailable', port: 'COM3', error: 'It is in use.' });
+  await show({ kind: 'connecting', port: 'COM3' });
+  screen.getByText('It is in use.');
+  await show({ kind: 'connecting', port: 'COM7' });
+  expect(screen.queryByText('It is in use.')).toBeNull();
 });

@@ -1,9 +1,10 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useStation } from '../../engine/use-station';
 import { desktopOsName, isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/locale/i18n-provider';
+import { problemText } from '../../foundation/locale/problem-text';
 import {
   ChipChoice,
   FieldHeading,
@@ -92,7 +93,8 @@ function Status({ status }: { readonly status: GpsReceiverStatus }) {
   const { type, stateColors } = useTheme();
   const t = useT();
   const units = useUnits();
-  const detail = gpsAccuracyDetail(status, t, units);
+  const error = useError(status);
+  const detail = error === null ? gpsAccuracyDetail(status, t, units) : problemText(error);
   const isBroken = status.kind === 'unavailable' || status.kind === 'no-data';
   const color = isBroken ? stateColors.failed : status.kind === 'fix' ? stateColors.delivered : undefined;
   return (
@@ -101,6 +103,14 @@ function Status({ status }: { readonly status: GpsReceiverStatus }) {
       {detail !== null && <Text style={type.caption}>{detail}</Text>}
     </View>
   );
+}
+
+/** Why the port can't be opened. It stays while that is tried again, or the ports below would move under a finger. */
+function useError(status: GpsReceiverStatus): string | null {
+  const failed = useRef<Extract<GpsReceiverStatus, { kind: 'unavailable' }>>(null);
+  if (status.kind === 'unavailable') failed.current = status;
+  else if (status.kind !== 'connecting' || status.port !== failed.current?.port) failed.current = null;
+  return failed.current?.error ?? null;
 }
 
 interface PortChoiceProps {
