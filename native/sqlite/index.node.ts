@@ -131,8 +131,9 @@ class BetterSqliteFile implements SqliteFile {
   }
 
   /**
-   * Where SQLite can't keep its journal apart, a commit waits until nobody reads. Between its attempts a transaction keeps
-   * new readers out; a write by itself doesn't, and beside a program that reads all the time it would never get its turn.
+   * Without a WAL journal, which some disks don't allow, a commit waits until nobody reads. Between its attempts a
+   * transaction keeps new readers out; a write by itself doesn't, and beside a program that reads all the time it would
+   * never get its turn.
    */
   private async change<T>(write: () => T): Promise<T> {
     try {

@@ -29,7 +29,7 @@ test.each(['EXCLUSIVE', 'IMMEDIATE'])(
   },
 );
 
-test('where SQLite keeps no journal apart, a write lets nobody new read while it waits for those who do', async () => {
+test('without a WAL journal, a write lets nobody new read while it waits for those who do', async () => {
   const file = await sqlite.open('read.db');
   await file.exec('CREATE TABLE t (a)');
   const [reader, next] = [new Database(databasePath('read.db')), new Database(databasePath('read.db'), { timeout: 0 })];

@@ -32,7 +32,7 @@ export class Comeback {
     if (!isDesktop()) return;
     this.source = source;
     this.givesUpAt = uptime() + LONGEST_WAIT_MS;
-    this.tryLater(source);
+    this.tryLater();
   }
 
   end(): void {
@@ -40,17 +40,17 @@ export class Comeback {
     clearTimeout(this.timer);
   }
 
-  private tryLater(source: string): void {
+  private tryLater(): void {
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => void this.tryAgain(source), TRY_EVERY_MS);
+    this.timer = setTimeout(() => void this.tryAgain(), TRY_EVERY_MS);
   }
 
-  private async tryAgain(source: string): Promise<void> {
+  private async tryAgain(): Promise<void> {
     // Until the audio channel has its sound card again, the computer's own microphone would be heard in its place.
-    const isThere = source !== 'audio-channel' || isAudioChannelRunning();
+    const isThere = this.source !== 'audio-channel' || isAudioChannelRunning();
     const isBack = isThere && (await this.listen());
     if (isBack || !this.isAwaited) return;
-    if (uptime() < this.givesUpAt) this.tryLater(source);
+    if (uptime() < this.givesUpAt) this.tryLater();
     else this.end();
   }
 }
