@@ -5,9 +5,11 @@ import './copies-of-arrays';
 import 'expo';
 import { speakLastLanguage } from '../foundation/locale/last-language';
 import { fillSmallFiles } from '../native/files';
+import { refuseDroppedFiles } from './dropped-files';
 import { lookAsLast } from './last-look';
 
 lookAsLast();
+refuseDroppedFiles();
 // The app's modules read small files while they load, so they load after these; "import" would load them before.
 void fillSmallFiles()
   .then(speakLastLanguage)

@@ -125,3 +125,17 @@ async function publishNextBuild(page: Page): Promise<string> {
   });
   return next;
 }
+
+test.concurrent('a file that is dropped on the page is not opened, which would end the station in Firefox', async () => {
+  const context = await browser.newContext();
+  const page = await context.newPage();
+  await page.goto(site.address);
+  await page.getByRole('button', { name: 'Get started' }).waitFor();
+  const devTools = await context.newCDPSession(page);
+  const data = { items: [], files: [import.meta.filename], dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await devTools.send('Input.dispatchDragEvent', { type, x: 100, y: 100, data });
+  }
+  await page.waitForTimeout(1000);
+  expect(context.pages()).toHaveLength(1);
+});
