@@ -75,6 +75,21 @@ test('a browser that has lost its key is told how to get in again, and goes on o
   await row.waitFor();
 });
 
+test('a link on another page leads to the station, and so does “localhost”, but not without a click there', async () => {
+  const window = await (await browser.newContext()).newPage();
+  const row = window.getByRole('button', { name: /^N3CALL/ });
+  const offer = window.getByRole('link', { name: 'Open the station' });
+  await window.goto(host.address);
+  await row.waitFor();
+  await window.goto(`data:text/html,<a href="${new URL('/map', host.address).href}">My station</a>`);
+  await window.getByRole('link', { name: 'My station' }).click();
+  await offer.click();
+  await row.waitFor();
+  await window.goto(`http://localhost:${new URL(host.address).port}`);
+  await offer.click();
+  await row.waitFor();
+});
+
 test('a window on a computer whose clock is three hours ahead tells ages by the station', async () => {
   const context = await browser.newContext();
   await context.addInitScript(() => {
