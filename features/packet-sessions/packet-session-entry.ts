@@ -41,6 +41,9 @@ export class PacketSessionEntry {
   /** The bytes after the last line end. */
   private pending = '';
   private endedInReturn = false;
+  private lastFrameBytes = 0;
+  /** Each station cuts long texts at a length of its own, which shows when a line goes on in the next frame. */
+  private fullFrameBytes = 0;
   private wasUp = false;
   private ended = false;
   private gone = false;
@@ -94,6 +97,9 @@ export class PacketSessionEntry {
     if (link.state === 'disconnected' || link.state === 'disconnecting') return false;
     // Mailboxes and nodes know a line by its carriage return alone.
     const bytes = latin1ToBytes(utf8Encode(`${text}\r`.replace(/(?<!\r)\n/g, '\r')));
+    // A mailbox asks without a line end, and its question stands above the answer. Behind a full frame the line is still
+    // coming, and a chat is made of whole lines.
+    if (!chat && this.lastFrameBytes !== this.fullFrameBytes) this.endLine();
     const at = this.deps.now();
     this.add({ at, from: 'me', text });
     if (chat) {
@@ -107,6 +113,10 @@ export class PacketSessionEntry {
   }
 
   private receive(bytes: Uint8Array): void {
+    // A longer frame is no rest of a cut text, but news that came behind a prompt.
+    const wasCut = this.pending !== '' && bytes.length <= this.lastFrameBytes;
+    if (wasCut) this.fullFrameBytes = Math.max(this.fullFrameBytes, this.lastFrameBytes);
+    this.lastFrameBytes = bytes.length;
     const text = bytesToLatin1(bytes);
     // One line end of two characters may come in two frames.
     const isCut = this.endedInReturn && text.startsWith('\n');
@@ -116,6 +126,14 @@ export class PacketSessionEntry {
     this.pending = isTooLong ? '' : rest;
     for (const line of isTooLong ? [...lines, rest] : lines) this.hear(decodeWireText(line));
     this.deps.onChange();
+  }
+
+  /** Takes what came after the last line end for a line. */
+  private endLine(): void {
+    if (this.pending === '') return;
+    const last = decodeWireText(this.pending);
+    this.pending = '';
+    this.hear(last);
   }
 
   private hear(text: string): void {
@@ -143,11 +161,7 @@ export class PacketSessionEntry {
 
   private end(status: Ax25LinkStatus, before: Ax25LinkState): void {
     this.ended = true;
-    if (this.pending !== '') {
-      const last = decodeWireText(this.pending);
-      this.pending = '';
-      this.hear(last);
-    }
+    this.endLine();
     this.failWaiting();
     const { note, log } = this.ending(status, before);
     this.gone = note === 'gone';

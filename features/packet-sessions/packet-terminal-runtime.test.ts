@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { KissDeframer, parseCallsign } from '../../core';
 import { readLinkFrame, writeLinkFrame } from '../../links/connected-mode/ax25-link-frame';
+import { Ax25LinkManager } from '../../links/connected-mode/connected-link-manager';
 import { KissTransport } from '../../links/kiss-transport';
 import { ListenerSet } from '../../links/listener-set';
 import type { ByteStream } from '../../links/streams/byte-stream';
@@ -105,6 +106,36 @@ test('lines are put together from what the frames bring, and are confirmed in th
     'yes',
   ]);
 });
+
+test.each([64, 256])(
+  'the question of a mailbox, which has no line end, stands above the answer; a line that is still coming stays whole (frames of %i bytes)',
+  async (paclen) => {
+    const radio = new KissTransport('mailbox', () => air.radio(), { timing: time });
+    await radio.connect();
+    const transmit = (bytes: Uint8Array) => void radio.sendLinkFrame(bytes);
+    const mailbox = new Ax25LinkManager({ timing: time, transmit, link: { window: 1, paclen } });
+    radio.onLinkFrame(({ bytes }) => void mailbox.receive(bytes));
+    mailbox.listen(parseCallsign(SOUTH)!, () => true);
+    const news = 'Hello! '.repeat(20);
+    const long = 'x'.repeat(1500);
+    mailbox.onIncoming((link) => {
+      const texts = ['node>', `${news}\rName:`, 'City:', `${long}\r`];
+      const speak = () => link.send(new TextEncoder().encode(texts.shift() ?? 'Bye\r'));
+      link.onData(speak);
+      speak();
+      speak();
+    });
+    const { terminal } = await station(NORTH);
+    terminal.connect({ local: NORTH, remote: SOUTH, path: '', channelId: 'radio 1' });
+    for (const answer of ['Max', 'Kiel', 'Abort']) {
+      await time.advance(6000);
+      terminal.send(1, answer);
+    }
+    await time.advance(60_000);
+    const said = terminal.state[0]!.lines.flatMap((line) => (line.from === 'note' ? [] : [line.text]));
+    expect(said).toEqual([`node>${news}`, 'Name:', 'Max', 'City:', 'Kiel', 'Abort', long, 'Bye']);
+  },
+);
 
 test('a session that is closed while it ends leaves the next one alone', async () => {
   const { north, south } = await callRinging();
