@@ -78,7 +78,8 @@ const Line = memo(function Line({ from, text, day, time, timeWidth }: LineProps)
       <View style={styles.row}>
         {timeWidth > 0 && <Text style={[styles.time, { width: timeWidth }]}>{time}</Text>}
         <Text selectable style={[styles.line, styles[from]]}>
-          {text}
+          {/* Browsers give an empty line no height, and paragraphs would run together. */}
+          {text || ' '}
         </Text>
       </View>
     </>
