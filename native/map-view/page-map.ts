@@ -160,6 +160,8 @@ export class PageMap {
     if (style === this.style) return;
     this.style = style;
     this.map.setStyle(forPage(style), {
+      // One that is still loading is replaced as a whole once it is there.
+      diff: this.isReady,
       transformStyle: (previous, next) => {
         if (!previous) return next;
         const sources = Object.entries(previous.sources).filter(([id]) => this.drawn.has(id));
