@@ -42,7 +42,8 @@ export const GrowingField: GrowingFieldComponent = ({ ref, maxHeight, onEnter, l
       numberOfLines={1}
       aria-label={label ?? rest.placeholder}
       onKeyPress={(event) => press(event as KeyPress)}
-      style={[style, { maxHeight }]}
+      // On a page that is enlarged to 300 %, the lower half of a long text and "Send" would stand outside of the window.
+      style={[style, { maxHeight: `min(${maxHeight}px, 50vh)` } as object]}
     />
   );
 };

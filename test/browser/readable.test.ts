@@ -43,6 +43,12 @@ test('whoever sees little or nothing can walk the main road, by day and by night
   await host.open(page, '/thread/direct%3AN2CALL');
   await page.getByRole('button', { name: 'More options' }).click();
   await page.getByRole('menuitem', { name: /^Mute/ }).hover();
+  await page.keyboard.press('Escape');
+  const box = page.getByRole('textbox', { name: /^Message N2CALL/ });
+  await box.fill('The bus is late, and two runners want to go back. '.repeat(6));
+  const send = await page.getByRole('button', { name: 'Send', exact: true }).boundingBox();
+  expect(send!.y + send!.height).toBeLessThanOrEqual(200);
+  await box.fill('');
   await host.open(page, '/');
   await page.setViewportSize(PHONE);
   await row.click();
