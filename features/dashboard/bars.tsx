@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { PanResponder, View } from 'react-native';
+import { look } from '../../native/look';
 import { makeStyles, useTheme } from '../../ui';
 import type { DashboardBar } from './periods';
 import type { Metric } from './tile-specs';
@@ -160,7 +161,7 @@ class BarTouch {
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  chart: { flex: 1, minHeight: 20, flexDirection: 'row', alignItems: 'flex-end' },
+  chart: { flex: 1, minHeight: 20, flexDirection: 'row', alignItems: 'flex-end', ...look.ownColors },
   // Up and down is the page's.
   touched: { ...({ cursor: 'pointer', touchAction: 'pan-y' } as object) },
   bar: { flex: 1, borderTopLeftRadius: 2, borderTopRightRadius: 2 },

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { Text, type TextStyle, View } from 'react-native';
 import { useT } from '../../foundation/locale/i18n-provider';
+import { look } from '../../native/look';
 import { fonts, makeStyles, useTheme, useTightWindow } from '../../ui';
 import { useSeriesColors } from './bars';
 import type { TileShape } from './placement';
@@ -169,5 +170,5 @@ const useStyles = makeStyles(({ colors, type }) => ({
   rfOnly: { fontFamily: fonts.headingSemi, fontSize: 15, lineHeight: 31, color: colors.neutral700 },
   parts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 10 },
   part: { flexDirection: 'row', alignItems: 'center', gap: 5 },
-  swatch: { width: 7, height: 7, borderRadius: 2 },
+  swatch: { width: 7, height: 7, borderRadius: 2, ...look.ownColors },
 }));

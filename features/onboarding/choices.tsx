@@ -1,5 +1,6 @@
 import type { Ref } from 'react';
 import { Text, View } from 'react-native';
+import { look } from '../../native/look';
 import { makeStyles, radius, space, Touchable, useTheme } from '../../ui';
 
 interface CheckProps {
@@ -95,7 +96,7 @@ const useStyles = makeStyles(({ colors, shadowSm }) => ({
     ...shadowSm,
   },
   note: { marginTop: 8 },
-  track: { width: 42, height: 24, borderRadius: radius.pill, backgroundColor: colors.neutral400 },
+  track: { width: 42, height: 24, borderRadius: radius.pill, backgroundColor: colors.neutral400, ...look.ownColors },
   trackOn: { backgroundColor: colors.brand500 },
   knob: { position: 'absolute', top: 3, left: 3, width: 18, height: 18, borderRadius: 9, backgroundColor: '#ffffff' },
   knobOn: { left: 21 },

@@ -37,6 +37,8 @@ export interface Look {
   lines(height: number): Pick<TextStyle, 'lineHeight'>;
   /** A box that asks its row for the width of the longest word in it. */
   readonly wholeWords: ViewStyle;
+  /** For what is drawn with backgrounds alone: where the system sets the colours of pages, it would be gone. */
+  readonly ownColors: ViewStyle;
   dressWindow(look: WindowLook): Promise<void>;
 }
 

@@ -14,5 +14,6 @@ export const look: Look = {
   lines: (lineHeight) => ({ lineHeight }),
   // Phones cannot measure words while they lay out.
   wholeWords: {},
+  ownColors: {},
   dressWindow: ({ background }) => setBackgroundColorAsync(background),
 };

@@ -70,6 +70,7 @@ export const look: Look = {
   // Of letters that the browser sets larger, only "ex" knows the size: "em" stays what the style asked for.
   lines: (height) => ({ lineHeight: `max(${height}px, 2.2ex)` }) as object,
   wholeWords: { flexBasis: 'min-content' } as object,
+  ownColors: { forcedColorAdjust: 'none' } as object,
   async dressWindow(window) {
     pageSheet();
     const { style } = document.documentElement;

@@ -1,4 +1,5 @@
 import { type StyleProp, View, type ViewStyle } from 'react-native';
+import { look } from '../../native/look';
 import { makeStyles, radius } from '../theme';
 
 interface MeterProps {
@@ -27,6 +28,12 @@ export function Meter({ percent, role, label, style }: MeterProps) {
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  track: { height: 6, borderRadius: radius.pill, backgroundColor: colors.surfaceSunken, overflow: 'hidden' },
+  track: {
+    height: 6,
+    borderRadius: radius.pill,
+    backgroundColor: colors.surfaceSunken,
+    overflow: 'hidden',
+    ...look.ownColors,
+  },
   fill: { height: 6, borderRadius: radius.pill, backgroundColor: colors.brand500 },
 }));
