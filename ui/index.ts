@@ -84,6 +84,7 @@ export {
   useScreenReader,
   useShortWindow,
   useSidebarNav,
+  useSmallTextScale,
   useTextScale,
   useTightWindow,
 } from './screen-hooks';

@@ -31,6 +31,11 @@ export function useTextScale(): number {
   return useSyncExternalStore(textScale.watch, textScale.now, textScale.now);
 }
 
+/** The same for small letters, which a browser may show larger than all others. */
+export function useSmallTextScale(): number {
+  return useSyncExternalStore(textScale.watch, textScale.ofSmallLetters, textScale.ofSmallLetters);
+}
+
 /** The width of the window by its letters: half of it where they are twice as large. */
 function useWidthForText(): number {
   return useWindowDimensions().width / useTextScale();

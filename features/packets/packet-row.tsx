@@ -14,7 +14,7 @@ import {
   radius,
   Touchable,
   useClock,
-  useTextScale,
+  useSmallTextScale,
   useTightWindow,
 } from '../../ui';
 import { brokenAtHops } from './broken-at-hops';
@@ -56,7 +56,7 @@ export function PacketRow({ packet, identity, channels, highlighted, copies, sel
   const { provenance, tags, marks, iss, heard, error } = facts;
   const marksApart = marks !== '' && tags.includes(' ');
   const tight = useTightWindow();
-  const gutterWidth = (hour12 ? 86 : 68) * useTextScale();
+  const gutterWidth = (hour12 ? 86 : 68) * useSmallTextScale();
   const gutter = tight ? styles.lineAbove : { width: gutterWidth };
   const columns = tight ? null : styles.columns;
   const main = !tight && styles.main;

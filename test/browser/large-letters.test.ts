@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { openBrowser } from './browser';
 import { MOUSE, newStation, setUpStation } from './first-steps';
 import { enlargeLetters } from './large-letters';
 
@@ -41,6 +42,13 @@ test('on a phone, letters or whole pages of twice their size leave nothing outsi
       await expect.poll(() => faults(page), { message: `${path}, ${page === whole ? 'page' : 'letters'}` }).toEqual([]);
     }
   }
+
+  const noSmallLetters = await openBrowser('--blink-settings=minimumFontSize=20');
+  onTestFinished(() => noSmallLetters.close());
+  const packets = await noSmallLetters.newPage();
+  await host.open(packets, '/packets');
+  const time = packets.getByText(/^\d+:\d\d:\d\d/).first();
+  expect(await time.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
 
   await host.open(whole, '/');
   const search = whole.getByRole('textbox', { name: 'Search callsign or text' });

@@ -20,7 +20,7 @@ import {
   SendButton,
   Touchable,
   useAnnounceAt,
-  useTextScale,
+  useSmallTextScale,
   useTheme,
   useTightWindow,
 } from '../../../ui';
@@ -75,7 +75,7 @@ function MessageBox({ state, email, onLongMessages, onSend }: MessageBoxProps) {
   const [sending, setSending] = useState(false);
   const [picksTemplate, setPicksTemplate] = useState(false);
   const box = useRef<GrowingFieldHandle>(null);
-  const textScale = useTextScale();
+  const textScale = useSmallTextScale();
   const tight = useTightWindow();
   const focusAt = useFocusLater(box);
 

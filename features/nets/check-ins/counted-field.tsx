@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { useT } from '../../../foundation/locale/i18n-provider';
 import { GrowingField } from '../../../native/growing-field';
 import type { GrowingFieldHandle } from '../../../native/growing-field/api';
-import { makeStyles, radius, useAnnounceAt, useTextScale, useTheme } from '../../../ui';
+import { makeStyles, radius, useAnnounceAt, useSmallTextScale, useTheme } from '../../../ui';
 
 const MAX_HEIGHT = 140;
 const FEW_BYTES = 10;
@@ -28,7 +28,7 @@ export function CountedField({ ref, label, example, value, onChange, bytesLeft, 
   const styles = useStyles();
   const { colors } = useTheme();
   const t = useT();
-  const textScale = useTextScale();
+  const textScale = useSmallTextScale();
   const isOver = bytesLeft < 0;
   useAnnounceAt(isOver ? 'over' : '', t('net.over', { count: -bytesLeft }));
   const isScarce = !isOver && bytesLeft <= FEW_BYTES;
