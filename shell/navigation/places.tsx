@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { useWindowDimensions } from 'react-native';
 import type { NavKey, NavOrder } from '../../config/nav-order';
 import type { MessageKey } from '../../i18n/catalog';
+import { useWindowHeight } from '../../native/window-height';
 import {
   type Icon,
   IconArchive,
@@ -41,10 +42,16 @@ export type NavItem = { readonly key: NavKey; readonly label: MessageKey; readon
 /** How many places the bar shows, and the drawer in each row. */
 export const BAR_SLOTS = 6;
 const NAMES_FROM = 300;
+const RAIL_NAMES_FROM = 280;
 
-/** Whether the names of a whole bar fit next to each other. An enlarged page may be too small, and its bar shows icons alone. */
-export function useRoomForNames(): boolean {
-  return useWindowDimensions().width >= NAMES_FROM;
+/**
+ * Whether the names of a whole bar fit next to each other, or below each other in a rail. An enlarged page may be too
+ * small, and shows icons alone.
+ */
+export function useRoomForNames(rail = false): boolean {
+  const { width } = useWindowDimensions();
+  const height = useWindowHeight();
+  return width >= NAMES_FROM && (!rail || height >= RAIL_NAMES_FROM);
 }
 
 const tab = (key: NavKey, label: MessageKey, route: TabName, icon: Icon): NavItem => ({

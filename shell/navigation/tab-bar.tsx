@@ -60,7 +60,14 @@ export function AprsTabBar({ state, navigation, rail, inFront }: AprsTabBarProps
   const focused = state.routes[state.index]?.name;
   const current = keys.findIndex((key) => NAV_ITEMS[key].kind === 'tab' && NAV_ITEMS[key].route === focused);
   const places = keys.map((key, at) => (
-    <Place key={key} item={NAV_ITEMS[key]} badge={badges[key]} current={at === current} onPress={openItem} />
+    <Place
+      key={key}
+      rail={rail}
+      item={NAV_ITEMS[key]}
+      badge={badges[key]}
+      current={at === current}
+      onPress={openItem}
+    />
   ));
   const handle = <DrawerHandle rail={rail} open={open} bounces={hints.bounces} onPress={() => openDrawer('tap')} />;
   const drawer = (
@@ -116,7 +123,7 @@ interface SlotsProps {
 function Slots({ rail = false, keys, current, children }: SlotsProps) {
   const styles = useStyles();
   const motion = useMotion();
-  const named = useRoomForNames();
+  const named = useRoomForNames(rail);
   const share = `${100 / keys.length}%` as const;
   const along = `${current * 100}%` as const;
   return (
@@ -153,18 +160,19 @@ function idOf(key: NavKey): string {
 }
 
 interface PlaceProps {
+  readonly rail: boolean;
   readonly item: NavItem;
   readonly badge: NavBadge;
   readonly current: boolean;
   readonly onPress: (item: NavItem) => void;
 }
 
-function Place({ item, badge, current, onPress }: PlaceProps) {
+function Place({ rail, item, badge, current, onPress }: PlaceProps) {
   const styles = useStyles();
   const { colors, type } = useTheme();
   const t = useT();
   const PlaceIcon = item.icon;
-  const named = useRoomForNames();
+  const named = useRoomForNames(rail);
   const iconSize = Math.min(LARGEST_ICON, ICON * useTextScale());
   return (
     <Touchable
