@@ -33,13 +33,17 @@ export function parseLogReceipt(text: string, at: number): LogReceipt | null {
   return date && time ? { date, time: time.toUpperCase(), url, at } : null;
 }
 
+/** The newest receipt for the net that is on, or was on last. */
 export function latestLogReceipt(
   messages: readonly Pick<Message, 'direction' | 'text' | 'createdAt'>[],
+  now: number,
 ): LogReceipt | null {
+  const { live, changesAt } = aprsThursdayWindow(now);
+  const beganAt = changesAt - (live ? 1 : 7) * DAY_MS;
   let latest: LogReceipt | null = null;
   for (const { direction, text, createdAt } of messages) {
     const receipt = direction === 'in' ? parseLogReceipt(text, createdAt) : null;
-    if (receipt && (!latest || receipt.at > latest.at)) latest = receipt;
+    if (receipt && receipt.at >= beganAt && (!latest || receipt.at > latest.at)) latest = receipt;
   }
   return latest;
 }

@@ -79,7 +79,7 @@ function Room({ group, highlight }: { readonly group: string; readonly highlight
         group={group}
         facts={facts}
         muted={thread?.muted ?? null}
-        loggedAt={latestLogReceipt(talkAsStation({ callsign }, logger))?.time ?? null}
+        loggedAt={latestLogReceipt(talkAsStation({ callsign }, logger), now)?.time ?? null}
         now={now}
         onCount={commands.count}
       />
