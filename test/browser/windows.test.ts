@@ -88,6 +88,15 @@ test('a link on another page leads to the station, and so does “localhost”, 
   await window.goto(`http://localhost:${new URL(host.address).port}`);
   await offer.click();
   await row.waitFor();
+
+  await window.goto('data:text/html,');
+  const [opened] = await Promise.all([
+    window.waitForEvent('popup'),
+    window.evaluate((address) => void open(address), new URL('/', host.address).href),
+  ]);
+  await opened.getByRole('link', { name: 'Open the station' }).click();
+  await opened.getByRole('button', { name: /^N3CALL/ }).waitFor();
+  expect(await opened.evaluate(() => opener)).toBeNull();
 });
 
 test('a window on a computer whose clock is three hours ahead tells ages by the station', async () => {
