@@ -4,8 +4,12 @@
  */
 export function refuseDroppedFiles(): void {
   document.addEventListener('dragover', (event) => {
-    if (!event.dataTransfer?.types.includes('Files')) return;
+    const { dataTransfer, target } = event;
+    if (!dataTransfer?.types.includes('Files')) return;
+    // To Chromium a picture of another page is a file as well. Text fields take its address.
+    const isText = dataTransfer.types.includes('text/plain');
+    if (isText && target instanceof Element && target.matches('input, textarea')) return;
     event.preventDefault();
-    event.dataTransfer.dropEffect = 'none';
+    dataTransfer.dropEffect = 'none';
   });
 }

@@ -132,10 +132,19 @@ test.concurrent('a file that is dropped on the page is not opened, which would e
   await page.goto(site.address);
   await page.getByRole('button', { name: 'Get started' }).waitFor();
   const devTools = await context.newCDPSession(page);
-  const data = { items: [], files: [import.meta.filename], dragOperationsMask: 1 };
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await devTools.send('Input.dispatchDragEvent', { type, x: 100, y: 100, data });
-  }
+  const drop = async (...texts: readonly string[]) => {
+    const items = texts.map((data) => ({ mimeType: 'text/plain', data }));
+    const data = { items, files: [import.meta.filename], dragOperationsMask: 1 };
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+      await devTools.send('Input.dispatchDragEvent', { type, x: 100, y: 100, data });
+    }
+  };
+  await drop();
   await page.waitForTimeout(1000);
   expect(context.pages()).toHaveLength(1);
+
+  // A picture of another page is a file as well.
+  await page.evaluate(() => document.body.insertAdjacentHTML('beforeend', '<input style="position: fixed; inset: 0">'));
+  await drop('https://example.org/hill.png');
+  expect(await page.getByRole('textbox').inputValue()).toBe('https://example.org/hill.png');
 });
