@@ -7,6 +7,8 @@ import type { PacketTerminalDeps } from './packet-terminal-runtime';
 const MAX_LINES = 2000;
 /** A station may send on for hours without a line end. */
 const MAX_LINE_BYTES = 10_000;
+/** The lengths at which most TNCs, nodes and mailboxes cut long texts. */
+const USUAL_FRAME_BYTES: readonly number[] = [64, 80, 128, 236, 255, 256];
 
 interface OpenedSession {
   readonly id: number;
@@ -97,9 +99,8 @@ export class PacketSessionEntry {
     if (link.state === 'disconnected' || link.state === 'disconnecting') return false;
     // Mailboxes and nodes know a line by its carriage return alone.
     const bytes = latin1ToBytes(utf8Encode(`${text}\r`.replace(/(?<!\r)\n/g, '\r')));
-    // A mailbox asks without a line end, and its question stands above the answer. Behind a full frame the line is still
-    // coming, and a chat is made of whole lines.
-    if (!chat && this.lastFrameBytes !== this.fullFrameBytes) this.endLine();
+    // A mailbox asks without a line end, and its question stands above the answer. A chat is made of whole lines.
+    if (!chat && !this.isLineComing()) this.endLine();
     const at = this.deps.now();
     this.add({ at, from: 'me', text });
     if (chat) {
@@ -126,6 +127,12 @@ export class PacketSessionEntry {
     this.pending = isTooLong ? '' : rest;
     for (const line of isTooLong ? [...lines, rest] : lines) this.hear(decodeWireText(line));
     this.deps.onChange();
+  }
+
+  /** It is behind a full frame. */
+  private isLineComing(): boolean {
+    const { lastFrameBytes, fullFrameBytes } = this;
+    return fullFrameBytes === 0 ? USUAL_FRAME_BYTES.includes(lastFrameBytes) : lastFrameBytes === fullFrameBytes;
   }
 
   /** Takes what came after the last line end for a line. */

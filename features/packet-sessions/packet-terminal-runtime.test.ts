@@ -110,32 +110,30 @@ test('lines are put together from what the frames bring, and are confirmed in th
 test.each([64, 256])(
   'the question of a mailbox, which has no line end, stands above the answer; a line that is still coming stays whole (frames of %i bytes)',
   async (paclen) => {
-    const radio = new KissTransport('mailbox', () => air.radio(), { timing: time });
-    await radio.connect();
-    const transmit = (bytes: Uint8Array) => void radio.sendLinkFrame(bytes);
-    const mailbox = new Ax25LinkManager({ timing: time, transmit, link: { window: 1, paclen } });
-    radio.onLinkFrame(({ bytes }) => void mailbox.receive(bytes));
-    mailbox.listen(parseCallsign(SOUTH)!, () => true);
     const news = 'Hello! '.repeat(20);
     const long = 'x'.repeat(1500);
-    mailbox.onIncoming((link) => {
-      const texts = ['node>', `${news}\rName:`, 'City:', `${long}\r`];
-      const speak = () => link.send(new TextEncoder().encode(texts.shift() ?? 'Bye\r'));
-      link.onData(speak);
-      speak();
-      speak();
-    });
-    const { terminal } = await station(NORTH);
-    terminal.connect({ local: NORTH, remote: SOUTH, path: '', channelId: 'radio 1' });
+    await mailbox(paclen, 'node>', `${news}\rYour name`, 'City:', `${long}\r`);
+    const north = await station(NORTH);
+    dial(north);
     for (const answer of ['Max', 'Kiel', 'Abort']) {
       await time.advance(6000);
-      terminal.send(1, answer);
+      north.terminal.send(1, answer);
     }
     await time.advance(60_000);
-    const said = terminal.state[0]!.lines.flatMap((line) => (line.from === 'note' ? [] : [line.text]));
-    expect(said).toEqual([`node>${news}`, 'Name:', 'Max', 'City:', 'Kiel', 'Abort', long, 'Bye']);
+    expect(saidIn(north)).toEqual([`node>${news}`, 'Your name', 'Max', 'City:', 'Kiel', 'Abort', long, 'Bye']);
   },
 );
+
+test('who types while the greeting comes leaves its first line whole, also where a frame cuts a letter', async () => {
+  const greeting = `G${'ü'.repeat(100)}`;
+  await mailbox(64, greeting, '\r');
+  const north = await station(NORTH);
+  dial(north);
+  while (!north.terminal.state[0]!.pending) await time.advance(100);
+  north.terminal.send(1, 'list');
+  await time.advance(60_000);
+  expect(saidIn(north)).toEqual(['list', greeting, 'Bye']);
+});
 
 test('a session that is closed while it ends leaves the next one alone', async () => {
   const { north, south } = await callRinging();
@@ -281,6 +279,26 @@ async function callRinging(): Promise<Pair> {
 
 function dial({ callsign, terminal }: Station, remote = callsign === NORTH ? SOUTH : NORTH) {
   return terminal.connect({ local: callsign, remote, path: '', channelId: 'radio 1' });
+}
+
+function saidIn({ terminal }: Station): readonly string[] {
+  return terminal.state[0]!.lines.flatMap((line) => (line.from === 'note' ? [] : [line.text]));
+}
+
+/** Says its first two texts to whoever calls, and one more after each answer. */
+async function mailbox(paclen: number, ...texts: string[]): Promise<void> {
+  const radio = new KissTransport('mailbox', () => air.radio(), { timing: time });
+  await radio.connect();
+  const transmit = (bytes: Uint8Array) => void radio.sendLinkFrame(bytes);
+  const links = new Ax25LinkManager({ timing: time, transmit, link: { window: 1, paclen } });
+  radio.onLinkFrame(({ bytes }) => void links.receive(bytes));
+  links.listen(parseCallsign(SOUTH)!, () => true);
+  links.onIncoming((link) => {
+    const speak = () => link.send(new TextEncoder().encode(texts.shift() ?? 'Bye\r'));
+    link.onData(speak);
+    speak();
+    speak();
+  });
 }
 
 /** A terminal that takes calls, with all its radios on the one frequency. */
