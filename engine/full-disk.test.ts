@@ -37,9 +37,9 @@ test.runIf(hasSmallDisks)(
     expect([stderr, status]).toEqual(['', 0]);
     const lines = stdout.trim().split('\n');
     expect(lines.map((line) => JSON.parse(line))).toEqual([
-      { says: null, storesNothing: false, filed: 2, acks: 1 },
-      { says: 'database or disk is full', storesNothing: true, filed: 2, acks: 0 },
-      { says: null, storesNothing: false, filed: 4, acks: 1 },
+      { says: null, storesNothing: false, filed: [30, 2], acks: 1 },
+      { says: 'database or disk is full', storesNothing: true, filed: [30, 2], acks: 0 },
+      { says: null, storesNothing: false, filed: [90, 24], acks: 1 },
     ]);
   },
 );

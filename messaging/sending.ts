@@ -9,7 +9,7 @@ import {
   splitMessageText,
 } from '../core';
 import { asError } from '../foundation/as-error';
-import { netRouting, smsRouting } from '../storage';
+import { netRouting, type SqlDatabase, smsRouting } from '../storage';
 import type { MessageToTrack } from './delivery-tracker';
 import { type MessagingContext, syncSoon } from './messaging-context';
 import type {
@@ -143,7 +143,7 @@ export class Sender {
     );
 
     // All or none: whatever happens to the station now, nobody receives half a text.
-    await store.db.transaction(async (transaction) => {
+    const recordAll = async (transaction: SqlDatabase) => {
       const { outbound } = store.within(transaction);
       for (const [index, { messageId, ...message }] of messages.entries()) {
         await outbound.recordOutbound({
@@ -155,7 +155,8 @@ export class Sender {
           replaces: index === 0 ? request?.id : undefined,
         });
       }
-    });
+    };
+    await store.room.take(() => store.db.transaction(recordAll));
     syncSoon(this.context);
     const tracked = messages.map((message) => tracker.track(message));
     const wasSent = await hub.inTime(this.transmitter.transmit(tracked[0]!), LONGEST_WAIT_MS).catch(() => false);

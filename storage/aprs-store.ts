@@ -247,12 +247,13 @@ export class AprsStore {
    * this costs a busy station half as much time and half the writing or less.
    */
   ingestAll(heard: readonly HeardPacket[]): Promise<readonly IngestResult[]> {
-    return this.db.transaction(async (transaction) => {
+    const fileAll = async (transaction: SqlDatabase) => {
       const stores = this.within(transaction);
       const filed: IngestResult[] = [];
       for (const { packet, meta, live } of heard) filed.push(await this.file(stores, packet, meta, live));
       return filed;
-    });
+    };
+    return this.room.take(() => this.db.transaction(fileAll));
   }
 
   /** Logs a packet that the station sent for somebody else: it says nothing about where this station is heard. */

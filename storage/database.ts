@@ -9,6 +9,7 @@ import { sqlite } from '../native/sqlite';
 import type { SqliteFile } from '../native/sqlite/api';
 import { askToKeepStorage, holdTabLock, storageLost } from '../native/tab-lock';
 import { isDamage, mendHostFile, openHostFile } from './host-file';
+import { isRefusal } from './room-for-news';
 import { type ConnectionOptions, SharedConnection } from './shared-connection';
 import type { DatabaseLease, ExecuteResult, SqlDatabase, SqlRow, SqlValue } from './sql';
 
@@ -37,13 +38,6 @@ export function onDamage(listener: () => void): Unsubscribe {
 /** Tells of each statement that the disk has refused. */
 export function onRefusal(listener: () => void): Unsubscribe {
   return refusalFound.add(listener);
-}
-
-/** True for what SQLite, and the files that browsers give it, say of a disk that is full or has become read-only. */
-export function isRefusal(error: unknown): boolean {
-  return /disk I\/O error|disk is full|readonly database|unable to open database file|QuotaExceeded|Failed to write to file/.test(
-    String(error),
-  );
 }
 
 /** A lease on the one connection to a database file, opened by the first who asks. */

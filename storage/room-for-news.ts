@@ -30,9 +30,21 @@ export class RoomForNews {
     return deleted;
   }
 
+  /** On a full disk the journal can't grow, and takes more only once it begins anew: what was refused may go in then. */
+  async take<T>(write: () => Promise<T>): Promise<T> {
+    try {
+      return await write();
+    } catch (error) {
+      if (!isRefusal(error)) throw error;
+      // Any other kind waits for whoever reads the file.
+      await this.database.query('PRAGMA wal_checkpoint(PASSIVE)');
+      return write();
+    }
+  }
+
   /** Fails while the disk takes nothing. */
   async tryOut(): Promise<void> {
-    await this.fill(TRIED_BYTES);
+    await this.take(() => this.fill(TRIED_BYTES));
   }
 
   /**
@@ -82,4 +94,11 @@ export class RoomForNews {
     const pageSize = await queryNumber(this.database, 'PRAGMA page_size');
     return pageSize * (await queryNumber(this.database, `PRAGMA ${pages}`));
   }
+}
+
+/** True for what SQLite, and the files that browsers give it, say of a disk that is full or has become read-only. */
+export function isRefusal(error: unknown): boolean {
+  return /disk I\/O error|disk is full|readonly database|unable to open database file|QuotaExceeded|Failed to write to file/.test(
+    String(error),
+  );
 }

@@ -13,15 +13,21 @@ const fillDisk = (butFor = 0) => {
   writeFileSync(ballast, Buffer.alloc(bavail * bsize - butFor), { flag: 'a' });
 };
 
+async function hearPackets(station: DrivenStation, name: string): Promise<void> {
+  for (let i = 0; i < 30; i++) await station.hearOnAir(`Q2ABC>APRS:>packet ${name}-${i} ${'-'.repeat(100)}`);
+}
+
 async function talk(station: DrivenStation, number: number): Promise<void> {
-  for (let i = 0; i < 30; i++) await station.hearOnAir(`Q2ABC>APRS:>packet ${number}-${i} ${'-'.repeat(100)}`);
+  await hearPackets(station, `${number}`);
   await station.hearOnAir(`Q1ABC>APRS::Q0OWN    :do you copy?{${number}`);
   await station.app.send('Q1ABC', `yes, ${number}`).catch(() => undefined);
   const acks = () => station.radio.packets.filter((packet) => packet.includes(`:ack${number}`)).length;
   await until(() => acks() > 0 || station.app.sendError !== null);
   const messages = await station.app.messagesFor('direct:Q1ABC');
+  const packets = await station.app.listPackets({ source: 'Q2ABC', limit: 1000 });
   const { sendError, storesNothing } = station.app;
-  const line = { says: sendError?.text ?? null, storesNothing, filed: messages.length, acks: acks() };
+  const filed = [packets.length, messages.length];
+  const line = { says: sendError?.text ?? null, storesNothing, filed, acks: acks() };
   process.stdout.write(`${JSON.stringify(line)}\n`);
 }
 
@@ -47,7 +53,13 @@ await isToStartAgain;
 await failed.stop();
 const again = await startDrivenStation(sameStation);
 await again.connected();
+fillDisk();
 await talk(again, 2);
+rmSync(ballast);
+// The journal has no more than this to grow.
+fillDisk(200_000);
+await hearPackets(again, 'in a little room');
+for (let i = 0; i < 20; i++) await again.app.send('Q1ABC', `in a little room ${i}`).catch(() => undefined);
 rmSync(ballast);
 await again.time.advance(60_000);
 await talk(again, 3);
