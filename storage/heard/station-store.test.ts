@@ -50,10 +50,19 @@ test('a report that was held back on its way moves no station back', async () =>
   expect((await stations.tracks(['Q0CAR'], { origin: 'rf' })).get('Q0CAR')).toHaveLength(2);
 
   // The slow digipeater may be the only one that has heard the car in between, and is no faster for it.
-  await hear('Q0CAR>APRS,Q0SLOW*:!4904.00N/00831.75E>088/036', 210_000);
-  await hear('Q0CAR>APRS,WIDE2-1:!4905.50N/00833.25E>088/036', 220_000);
+  const [between, beyond] = ['!4904.00N/00831.75E>088/036', '!4905.50N/00833.25E>088/036'];
+  await hear(`Q0CAR>APRS,Q0SLOW*:${between}`, 210_000);
+  await hear(`Q0CAR>APRS,WIDE2-1:${beyond}`, 220_000);
   await hear(`Q0CAR>APRS,Q0SLOW*:${second}`, 230_000);
   expect(await stations.get('Q0CAR')).toHaveProperty('lastPositionAt', 220_000);
+
+  // Of two links, such as two servers, one may be slow. What it brings after the newest report is newer.
+  const slow = { transportId: 'slow' };
+  await hear(`Q0CAR>APRS,WIDE2-1:${between}`, 240_000, slow);
+  expect(await stations.get('Q0CAR')).toHaveProperty('lastPositionAt', 220_000);
+  await store.addProvenance(...received(`Q0CAR>APRS,WIDE2-1:${beyond}`, 250_000, slow), 220_000);
+  await hear(`Q0CAR>APRS,WIDE2-1:${between}`, 260_000, slow);
+  expect(await stations.get('Q0CAR')).toHaveProperty('lastPositionAt', 260_000);
 
   // Whoever comes back later or stands there is there, and so is the station itself, who is in a recording, and who was
   // heard elsewhere by the same way.

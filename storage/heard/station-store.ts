@@ -432,8 +432,8 @@ export class StationStore {
 
   /**
    * Whether the report is from before the station went on, and was held back on its way: the same one came before, and
-   * since then others from elsewhere, the last of them by another way. One way keeps them in order, so what it brings
-   * after that one is newer. The point in the track gets the link that the late copy came over.
+   * since then others from elsewhere, the last of them not by this way and link. One way keeps them in order, so what it
+   * brings after that one is newer. The point in the track gets the link that the late copy came over.
    * What the station sends itself is of now, and recordings may be played as often as somebody likes.
    */
   private async addLateCopy(packet: Packet, position: Position, meta: CopyMeta): Promise<boolean> {
@@ -447,8 +447,12 @@ export class StationStore {
           AND speed = ? AND course IS ? AND altitude IS ? AND reported_at IS ?
         ORDER BY at DESC LIMIT 1
        ) AND 0 = (
-        SELECT coalesce(packets.path = ? AND packets.igate IS ?, 0)
-        FROM positions later LEFT JOIN packets ON packets.id = later.packet_id
+        SELECT EXISTS (
+          SELECT path, igate, transport_id FROM packets WHERE id = later.packet_id
+          UNION ALL SELECT path, igate, transport_id FROM packet_copies WHERE packet_id = later.packet_id
+          INTERSECT SELECT ?, ?, ?
+        )
+        FROM positions later
         WHERE later.call = positions.call AND later.ssid = positions.ssid AND later.at > positions.at AND later.at <= ?
           AND (later.latitude, later.longitude) <> (positions.latitude, positions.longitude)
         ORDER BY later.at DESC LIMIT 1
@@ -468,6 +472,7 @@ export class StationStore {
         packet.timestamp ?? null,
         pathText(packet.frame),
         meta.igate ?? null,
+        meta.transportId,
         meta.receivedAt,
       ],
     );
