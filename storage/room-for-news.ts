@@ -36,7 +36,6 @@ export class RoomForNews {
       return await write();
     } catch (error) {
       if (!isRefusal(error)) throw error;
-      // Any other kind waits for whoever reads the file.
       await this.database.query('PRAGMA wal_checkpoint(PASSIVE)');
       return write();
     }
@@ -81,7 +80,7 @@ export class RoomForNews {
   private async keepOwn(): Promise<void> {
     if (this.isJournalLong && (await this.bytesIn('freelist_count')) > OWN_BYTES / 2) return;
     await this.fill(OWN_BYTES);
-    await this.database.query('PRAGMA wal_checkpoint(RESTART)');
+    await this.database.query('PRAGMA wal_checkpoint(PASSIVE)');
     this.isJournalLong = true;
   }
 

@@ -49,9 +49,9 @@ export class Housekeeping implements HousekeepingModule {
     const now = this.engine.uptime();
     if (now - this.checkpointAt >= CHECKPOINT_EVERY_MS) {
       this.checkpointAt = now;
+      // Any other kind waits for whoever reads the file, and the station with it. The journal keeps its length: whoever
+      // fills the disk would take the room that it gives away.
       await store.db.query('PRAGMA wal_checkpoint(PASSIVE)');
-      // The journal keeps its length: whoever fills the disk would take the room that it gives away.
-      await store.db.query('PRAGMA wal_checkpoint(RESTART)');
     }
     if (now - this.madeRoomAt >= ROOM_EVERY_MS) await this.makeRoom(store);
     if (now - this.prunedAt >= PRUNE_EVERY_MS) this.prune(store);

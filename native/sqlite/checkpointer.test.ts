@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, statSync } from 'node:fs';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
+import Database from 'better-sqlite3';
 import { expect, test, vi } from 'vitest';
 import { databasePath, sqlite } from './index.node';
 
@@ -17,6 +18,25 @@ test('a busy file takes in its journal while it is open, and closes without one'
   await vi.waitFor(() => expect(statSync(path).size).toBeGreaterThan(100_000));
   await file.close();
   expect(existsSync(`${path}-wal`)).toBe(false);
+});
+
+test('what a program that reads the file keeps in the journal is taken in once it has read', async () => {
+  const path = databasePath('read-meanwhile.db');
+  const file = await sqlite.open('read-meanwhile.db');
+  await file.exec('PRAGMA journal_mode = WAL');
+  await file.exec('CREATE TABLE texts (text TEXT)');
+  const reader = new Database(path);
+  reader.exec('BEGIN; SELECT * FROM texts');
+  await file.run('INSERT INTO texts VALUES (?)', ['x'.repeat(200_000)]);
+  const sizes: number[] = [];
+  for (const end of [() => {}, () => reader.close()]) {
+    end();
+    await file.all('PRAGMA wal_checkpoint(PASSIVE)', []);
+    sizes.push(statSync(path).size);
+  }
+  expect(sizes[0]).toBeLessThan(100_000);
+  expect(sizes[1]).toBeGreaterThan(200_000);
+  await file.close();
 });
 
 test('statements keep their order while the journal is taken in, and timers run', async () => {

@@ -31,10 +31,11 @@ const PROGRAM = `
       if (message.startsWith('CREATE')) database.exec(message);
       // It changes when somebody else writes; until then there is nothing more to take in.
       else if (read('data_version') !== takenIn) {
-        database.pragma(message);
+        const [{ log, checkpointed }] = database.pragma(message);
         // The first write to a journal that begins anew waits for the disk too, so it is made here.
         database.pragma('user_version = ' + read('user_version'));
-        takenIn = read('data_version');
+        // Whoever reads the file may have kept some of it in the journal.
+        if (checkpointed === log) takenIn = read('data_version');
       }
     } catch {
       // The disk is full, perhaps. What is in the journal is safe there, and the next turn may take it.
