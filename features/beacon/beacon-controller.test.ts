@@ -367,33 +367,45 @@ test.each([
   expect(await sentIn(20)).toHaveLength(1);
 });
 
-test('whoever calls for help while the station beacons is asked whether they may be located, and not whoever edits a beacon', async () => {
-  const time = new DrivenTime();
-  const { feature, forBeacons, serviceFor } = locationIn(time);
-  station = await startDrivenStation({
-    time,
-    config: { beacons: [GPS_BEACON], beaconing: true },
-    features: { location: feature, beacons: beaconsAt(forBeacons) },
-  });
-  await station.connected();
-  const browser = new FakeLocation();
-  browser.granted = false;
-  browser.next = fixAt(time.now(), 48, 16);
-  const ask = vi.fn(async () => {
-    browser.granted = true;
-    return true;
-  });
-  await serviceFor(new AbortController().signal).lendBrowser({ ...lentBrowser(browser), ask }, true);
-  await station.app.updateConfig({ beacons: [{ ...GPS_BEACON, comment: 'on the way' }] });
-  expect(await sentIn(60)).toEqual([]);
-  expect(ask).not.toHaveBeenCalled();
-  ask.mockResolvedValueOnce(false);
-  for (const beacon of [FIXED_BEACON, GPS_BEACON]) await station.app.updateConfig({ beacons: [beacon] });
-  expect(ask).toHaveBeenCalledOnce();
-  expect(await station.app.activateEmergency('')).toBeNull();
-  await quiet();
-  expect(station.radio.packets).toEqual([expect.stringContaining('EMERGENCY')]);
-});
+test.each([
+  ['a desktop host', false],
+  ['a page without a host', true],
+])(
+  '%s asks whether it may be located once a beacon follows the GPS and for a call for help, not at each edit',
+  async (_, isAlone) => {
+    const time = new DrivenTime();
+    const browser = new FakeLocation();
+    browser.granted = false;
+    browser.next = fixAt(time.now(), 48, 16);
+    const ask = vi.spyOn(browser, 'requestForegroundPermissions');
+    const { feature, forBeacons, serviceFor } = locationIn(time, isAlone ? browser : null);
+    station = await startDrivenStation({
+      time,
+      config: { beacons: [GPS_BEACON], beaconing: true },
+      features: { location: feature, beacons: beaconsAt(forBeacons) },
+    });
+    await station.connected();
+    if (!isAlone) await serviceFor(new AbortController().signal).lendBrowser(lentBrowser(browser), true);
+    for (const comment of ['on', 'on the way']) {
+      await station.app.updateConfig({ beacons: [{ ...GPS_BEACON, comment }] });
+      expect(await sentIn(60)).toEqual([]);
+      expect(ask).toHaveBeenCalledOnce();
+    }
+    for (const beacon of [FIXED_BEACON, GPS_BEACON]) await station.app.updateConfig({ beacons: [beacon] });
+    await settled();
+    expect(ask).toHaveBeenCalledTimes(2);
+    await station.app.stopBeaconing();
+    await station.app.startBeaconing();
+    expect(ask).toHaveBeenCalledTimes(3);
+    ask.mockImplementation(() => {
+      browser.granted = true;
+      return browser.getForegroundPermissions();
+    });
+    expect(await station.app.activateEmergency('')).toBeNull();
+    await quiet();
+    expect(station.radio.packets.at(-1)).toContain('EMERGENCY');
+  },
+);
 
 test('a laptop that is found only after its first call for help says at once where it is, and then every minute', async () => {
   const browser = new FakeLocation();

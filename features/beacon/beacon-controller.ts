@@ -88,8 +88,8 @@ export class BeaconController {
   private lastSent: BeaconPoint | null = null;
   private gpsLaterNote: string | null = null;
   private gpsTrouble: GpsTrouble | null = null;
-  /** Whether a beacon did so at the last start. */
-  private followedGps = false;
+  /** Whether anybody was asked for their location since a beacon began to follow it. */
+  private hasAsked = false;
 
   constructor(deps: BeaconControllerDeps, location: BeaconLocation) {
     this.deps = deps;
@@ -123,13 +123,12 @@ export class BeaconController {
     const { emergencyActive } = this.deps.config();
     const wasRunning = this.running && this.fixedTimer !== null;
     const needsGps = this.needsGps();
-    const { followedGps } = this;
-    this.followedGps = this.followsGps();
+    // Whoever edits a beacon isn't asked at each change: browsers refuse for good what is closed three times.
+    const asks = prompt && (emergencyActive || !this.hasAsked);
+    this.hasAsked = this.followsGps() && (prompt || this.hasAsked);
     if (this.running && (this.gps.isWatching || (wasRunning && !needsGps))) {
-      // A computer also watches browsers that nobody has allowed yet to tell where it is. Whoever edits a beacon isn't asked
-      // at each change: browsers refuse for good what is closed three times.
-      const asks = prompt && (emergencyActive || (this.followedGps && !followedGps));
-      if (asks && !this.gps.lastFix) detached('beacon.ask', this.gps.isAllowed(true));
+      // A computer also watches browsers that nobody has allowed yet to tell where it is.
+      if (asks && needsGps && !this.gps.lastFix) detached('beacon.ask', this.gps.isAllowed(true));
       this.emitFromLastFix();
       return true;
     }
@@ -145,7 +144,7 @@ export class BeaconController {
     const goesWithout = wasRunning || !needsGps || hasPlace;
     if (goesWithout) this.run();
     if (!needsGps) return true;
-    const trouble = await this.openGps(prompt, goesWithout);
+    const trouble = await this.openGps(asks, goesWithout);
     if (stops !== this.stops) return false;
     this.gpsTrouble = trouble;
     if (trouble !== null && !goesWithout) {
@@ -169,6 +168,7 @@ export class BeaconController {
   stop(): void {
     this.stops += 1;
     this.running = false;
+    this.hasAsked = false;
     if (this.fixedTimer !== null) this.deps.timing.clearTimeout(this.fixedTimer);
     this.fixedTimer = null;
     this.states.clear();
