@@ -407,6 +407,27 @@ test.each([
   },
 );
 
+test('a station that is switched on while its user is asked where it is calls nothing denied before the answer', async () => {
+  const browser = new FakeLocation();
+  browser.granted = false;
+  await startBeaconing({ beacons: [GPS_BEACON] }, browser);
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  browser.requestForegroundPermissions = () => answered.then(browser.getForegroundPermissions);
+  // As at the end of the first run.
+  await station.app.updateConfig({ beacons: [GPS_BEACON], beaconing: true });
+  const started = station.app.startBeaconing();
+  await settled();
+  expect(station.app.beacon.kind).toBe('off');
+  browser.granted = true;
+  answer();
+  expect(await started).toBe(true);
+  browser.moveTo(fixAt(station.time.now(), 48, 16));
+  expect(await sentIn(15)).toHaveLength(1);
+});
+
 test('a laptop that is found only after its first call for help says at once where it is, and then every minute', async () => {
   const browser = new FakeLocation();
   await startBeaconing({}, browser, true);

@@ -90,6 +90,8 @@ export class BeaconController {
   private gpsTrouble: GpsTrouble | null = null;
   /** Whether anybody was asked for their location since a beacon began to follow it. */
   private hasAsked = false;
+  /** Ends when they have answered, and the receiver is open or refused. */
+  private asking: Promise<unknown> | null = null;
 
   constructor(deps: BeaconControllerDeps, location: BeaconLocation) {
     this.deps = deps;
@@ -144,7 +146,12 @@ export class BeaconController {
     const goesWithout = wasRunning || !needsGps || hasPlace;
     if (goesWithout) this.run();
     if (!needsGps) return true;
-    const trouble = await this.openGps(asks, goesWithout);
+    // Whoever is still being asked has denied nothing yet.
+    if (prompt && !asks) await this.asking;
+    if (stops !== this.stops) return false;
+    const opening = this.openGps(asks, goesWithout);
+    if (asks) this.asking = opening;
+    const trouble = await opening;
     if (stops !== this.stops) return false;
     this.gpsTrouble = trouble;
     if (trouble !== null && !goesWithout) {
