@@ -132,7 +132,10 @@ export class PacketSessionEntry {
   /** It is behind a full frame. */
   private isLineComing(): boolean {
     const { lastFrameBytes, fullFrameBytes } = this;
-    return fullFrameBytes === 0 ? USUAL_FRAME_BYTES.includes(lastFrameBytes) : lastFrameBytes === fullFrameBytes;
+    if (fullFrameBytes > 0) return lastFrameBytes === fullFrameBytes;
+    // A greeting may happen to be that long, and then at each call.
+    const endsInQuestion = /[>:?] ?$/.test(this.pending);
+    return USUAL_FRAME_BYTES.includes(lastFrameBytes) && !endsInQuestion;
   }
 
   /** Takes what came after the last line end for a line. */

@@ -124,6 +124,17 @@ test.each([64, 256])(
   },
 );
 
+test('a question stands above its answer also where its frame is as long as a full one often is', async () => {
+  const greeting = 'x'.repeat(58);
+  await mailbox(236, `${greeting}\rName:`, '');
+  const north = await station(NORTH);
+  dial(north);
+  await time.advance(6000);
+  north.terminal.send(1, 'Max');
+  await time.advance(60_000);
+  expect(saidIn(north)).toEqual([greeting, 'Name:', 'Max', 'Bye']);
+});
+
 test('who types while the greeting comes leaves its first line whole, also where a frame cuts a letter', async () => {
   const greeting = `G${'ü'.repeat(100)}`;
   await mailbox(64, greeting, '\r');
