@@ -8,7 +8,7 @@ export function refuseDroppedFiles(): void {
     if (!dataTransfer?.types.includes('Files')) return;
     // To Chromium a picture of another page is a file as well. Text fields take its address.
     const isText = dataTransfer.types.includes('text/plain');
-    if (isText && target instanceof Element && target.matches('input, textarea')) return;
+    if (isText && target instanceof Element && target.matches(':read-write')) return;
     event.preventDefault();
     dataTransfer.dropEffect = 'none';
   });

@@ -140,11 +140,17 @@ test.concurrent('a file that is dropped on the page is not opened, which would e
     }
   };
   await drop();
+  // A picture of another page is a file as well. Its address goes where somebody can write.
+  const picture = 'https://example.org/hill.png';
+  await page.evaluate(() =>
+    document.body.insertAdjacentHTML('beforeend', '<input readonly style="position: fixed; inset: 0">'),
+  );
+  await drop(picture);
   await page.waitForTimeout(1000);
   expect(context.pages()).toHaveLength(1);
 
-  // A picture of another page is a file as well.
-  await page.evaluate(() => document.body.insertAdjacentHTML('beforeend', '<input style="position: fixed; inset: 0">'));
-  await drop('https://example.org/hill.png');
-  expect(await page.getByRole('textbox').inputValue()).toBe('https://example.org/hill.png');
+  const field = page.getByRole('textbox');
+  await field.evaluate((input) => input.removeAttribute('readonly'));
+  await drop(picture);
+  expect(await field.inputValue()).toBe(picture);
 });
